@@ -75,6 +75,10 @@ TEST_CASE_FIXTURE(JourneyGame, "He flees to a friend of another squad, and tells
 	CHECK(Begin("fleetofriend 0.5", 0, 1) == ebrResultError);
 	attack->Stop();
 	CHECK(hunter.GetArmor() == 0);
+	other.m_dwState |= ESB_DELETED; // but not to one who is about to vanish
+	CHECK(Begin("fleetofriend", 0, 1) == ebrResultError);
+	attack->Stop();
+	other.m_dwState &= ~ESB_DELETED;
 	CHECK(Begin("fleetofriend", 0, 1) == 0);
 	CHECK(hunter.GetArmor() == 200);
 	CHECK(Begin("fleetofriend", 0, 10) == ebrGoalReached);

@@ -156,6 +156,10 @@ TEST_CASE_FIXTURE(WalkGame, "A follower stops behind his leader and faces him") 
 	flag.m_nUID = EntityUid(int(flag.m_nUID) + 1000);
 	CHECK(!attack->Evaluate());
 	CHECK(attack->TakeResult() == ebrResultError);
+	attack->Stop();
+	DeleteBehavior(attack);
+	hunter.SetName("hunter", false);
+	CHECK(Run("follow followbehind run hunter", 1) == ebrResultError); // he would run ahead of himself for ever
 }
 
 TEST_CASE_FIXTURE(WalkGame, "A follower moves even when his leader's node is his own") {

@@ -86,7 +86,7 @@ bool CTAIBFleeToFriend::FindFriend() {
 // Friends who are driven by scripts don't count.
 bool CTAIBFleeToFriend::IsOtherSquadsFriend(CEntity& entity) const {
 	CMonster* other = entity.GetMonster();
-	if (!other || (entity.m_dwState & ESB_DYING) || !IsFriendParty(i32(m_pActor->m_nParty), i32(other->m_nParty)) ||
+	if (!other || (entity.m_dwState & (ESB_DYING | ESB_DELETED)) || !IsFriendParty(i32(m_pActor->m_nParty), i32(other->m_nParty)) ||
 	    other->IsScriptDriven()) {
 		return false;
 	}

@@ -39,7 +39,7 @@ void CTAIBFollow::SetParametrs(const CVarsContainer& words) {
 	ReadTravelGait(words, 2, *m_pActor, m_eMoveMode, TG_AUTO, "");
 	if (words.count > 3) {
 		const CEntity* leader = g_pEM->FindEntityByName(words.GetString(3));
-		if (leader) {
+		if (leader && leader != m_pActor) {
 			m_Leader = TEntityRef(leader);
 		} else if (g_developer) {
 			TellOfBadWords(MakeText("Marker entity does not exist %s", words.GetString(3)).text);
