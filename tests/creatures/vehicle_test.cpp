@@ -308,6 +308,16 @@ TEST_CASE("a driver looks through the camera, which sways on a vehicle and can b
 	}
 	CHECK(shaken < 20);
 	CHECK(lag < 1);
+
+	// After a quick turn by more than a half circle it rests where the body points.
+	QEuler view;
+	for (u32 step = 0; step < 100; step++) {
+		const f32 heading = 10 * std::min(f32(step), 50.0f);
+		QVec3 position;
+		view = {0, heading, 0};
+		filter.Apply({3000 + step * 10}, {0, heading, 0}, position, view);
+	}
+	CHECK(std::fabs(WrapDegreesSigned(view.heading - 500)) < 1);
 }
 
 TEST_CASE("a calmed view comes to rest where the body points, with one bone for both angles") {

@@ -1,6 +1,7 @@
 #include "game/creatures/vehicles/view_filter.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/math/angles.h"
 #include "engine/stream/media.h"
@@ -29,13 +30,19 @@ static void Take(TViewRing<QVec3>& ring, const QVec3& sample) {
 	ring.next = (ring.next + 1) % ring.SIZE;
 }
 
+// Adds up all samples anew: changes of an average wouldn't cancel out when the body turns around several axes, or far.
 static void Take(TViewRing<QQuaternion>& ring, const QQuaternion& sample) {
 	ring.previousAverage = ring.average;
-	QQuaternion& oldest = ring.samples[ring.next];
-	const QQuaternion change = QuaternionMultiply(Reversed(oldest), sample);
-	ring.average = QuaternionMultiply(ring.average, QuaternionSlerp({}, change, 1.0f / f32(ring.SIZE)));
-	oldest = sample;
+	ring.samples[ring.next] = sample;
 	ring.next = (ring.next + 1) % ring.SIZE;
+	QQuaternion sum = {0, 0, 0, 0};
+	for (const QQuaternion& turn : ring.samples) {
+		// Both signs stand for the same turn.
+		const f32 sign = turn.x * sample.x + turn.y * sample.y + turn.z * sample.z + turn.w * sample.w < 0 ? -1.0f : 1.0f;
+		sum = {sum.x + sign * turn.x, sum.y + sign * turn.y, sum.z + sign * turn.z, sum.w + sign * turn.w};
+	}
+	const f32 length = std::sqrt(sum.x * sum.x + sum.y * sum.y + sum.z * sum.z + sum.w * sum.w);
+	ring.average = {sum.x / length, sum.y / length, sum.z / length, sum.w / length};
 }
 
 // Steps through the sampling times up to now, and returns true for each. After a pause that is longer than the ring, the
