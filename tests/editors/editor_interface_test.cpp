@@ -44,10 +44,15 @@ TEST_CASE("sounds placed by the editor are written as a script that places them 
 	game.AddSound("wind", "sounds\\amb\\wind.wav", {10, 20.5f, -3.25f}, 0);
 	game.AddSound("a \"b\" \\ c\n", "hum", {}, 1)->m_dwState &= ~ESB_ACTIVE;
 	game.AddSound("of the level", "hum", {}, 1)->m_dwState &= ~ESB_FROM_SCRIPT;
+	game.tools.DeleteEntity(game.AddSound("deleted just now", "hum", {}, 1));
+	CEntity* car = game.Add(ET_DUMMY);
+	car->SetName("car", false);
+	game.AddSound("engine", "hum", {}, 1)->m_Link = car->GetRef();
 	CHECK(game.tools.ExportScripts() == 1);
 	CHECK(game.TestFolder::Read("levels/one/lua/one_snd.lua") ==
 	      "SpawnSound( \"wind\", QVec3:new(10.00, 20.50, -3.25), \"hall\", \"\", \"sounds/amb/wind.wav\", true, \"\" );\n"
-	      "SpawnSound( \"a \\\"b\\\" \\\\ c\\n\", QVec3:new(0.00, 0.00, 0.00), \"yard\", \"\", \"hum\", false, \"\" );\n");
+	      "SpawnSound( \"a \\\"b\\\" \\\\ c\\n\", QVec3:new(0.00, 0.00, 0.00), \"yard\", \"\", \"hum\", false, \"\" );\n"
+	      "SpawnSound( \"engine:car\", QVec3:new(0.00, 0.00, 0.00), \"yard\", \"\", \"hum\", true, \"\" );\n");
 
 	SetLevelNames("one", "../outside", "one.map");
 	game.tools.ExportScripts();

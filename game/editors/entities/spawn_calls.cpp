@@ -95,9 +95,12 @@ static std::string MakeItemCall(CEntity& item) {
 }
 
 std::string MakeSoundCall(CSound& sound) {
-	return Call("SpawnSound",
-	            {Text(sound.GetPrintName()), Vector(sound.origin), Text(sound.GetRoomName()), File(sound.GetStateMachineName()),
-	             File(sound.GetWaveName()), Flag(sound.IsActive()), Text(sound.GetRoomListText(false))});
+	std::string name = sound.GetPrintName();
+	if (const CEntity* followed = sound.m_Link.Get(); followed && followed->m_pszName) {
+		name += std::string(":") + followed->m_pszName;
+	}
+	return Call("SpawnSound", {QuoteForScript(name), Vector(sound.origin), Text(sound.GetRoomName()), File(sound.GetStateMachineName()),
+	                           File(sound.GetWaveName()), Flag(sound.IsActive()), Text(sound.GetRoomListText(false))});
 }
 
 static std::string MakeSpawnCall(CEntity& entity) {

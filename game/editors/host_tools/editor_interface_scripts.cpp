@@ -28,7 +28,7 @@ void CEntityEditorInterface::ExportSounds() {
 		return;
 	}
 	for (CEntity* entity : g_pEM->m_Entities) {
-		if ((entity->m_dwState & ESB_FROM_SCRIPT) && (entity->m_dwType & ET_SOUND)) {
+		if ((entity->m_dwState & (ESB_FROM_SCRIPT | ESB_DELETED)) == ESB_FROM_SCRIPT && (entity->m_dwType & ET_SOUND)) {
 			const std::string line = MakeSoundCall(static_cast<CSound&>(*entity));
 			file.Write(line.data(), line.size());
 		}
