@@ -79,7 +79,8 @@ void CMonster::AddWeapon(i32 weapon, const char* parameterFile) {
 	}
 	m_nSlotWeapon[slot] = weapon;
 	m_dwWeaponMask |= 1u << weapon;
-	const bool hasEmptyHands = m_nCurrentWeapon == EWI_TOTAL || m_nCurrentWeapon == EWI_NONE;
+	// Also while he puts away a weapon that he has just lost.
+	const bool hasEmptyHands = m_nCurrentWeapon == EWI_NONE || GetWeaponInSlot(GetCurrentWeaponSlot()) == EWI_TOTAL;
 	if (m_dwType == ET_PLAYER && !IsGrenade(weapon) && hasEmptyHands) {
 		Post(MakeEvent(ET_Weapon, -1, slot));
 	}

@@ -208,5 +208,5 @@ private:
 
 	void UpdateSpread();
 	f32 GetStanceFactor(const TShotInfo& info);
-	void MoveSpread(const TShotInfo& info, f32 goal);
+	void MoveSpread(const TShotInfo& info, f32 goal, f32 time);
 };

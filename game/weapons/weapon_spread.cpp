@@ -36,9 +36,9 @@ f32 CWeaponStd::GetStanceFactor(const TShotInfo& info) {
 	return factor;
 }
 
-// Several commands of a player may arrive in one frame, and all of them see the same frame time.
+// Several commands of a player may arrive in one frame, or none for some frames.
 void CWeaponStd::UpdateSpread() {
-	const i32 frame = i32(g_pEM->m_nFrameCounter);
+	const i32 frame = i32(g_pEM->m_nFrameCounter), frames = std::max(frame - m_nSpreadFrame, 1);
 	if (m_nSpreadFrame == frame) {
 		return;
 	}
@@ -60,11 +60,11 @@ void CWeaponStd::UpdateSpread() {
 	if (m_fCurrentSpread < info.m_fMaxSpread * m_fSpreadMultiplier) {
 		m_fCurrentSpread += info.m_fMouseSpreadIncSpeed * std::acos(cosine) * 180 / std::numbers::pi_v<f32>;
 	}
-	MoveSpread(info, m_fSpreadMultiplier * info.m_fSpread);
+	MoveSpread(info, m_fSpreadMultiplier * info.m_fSpread, g_pSysTimer->df * f32(frames));
 }
 
-void CWeaponStd::MoveSpread(const TShotInfo& info, f32 goal) {
-	const f32 before = m_fCurrentSpread, frameTime = g_pSysTimer->df;
+void CWeaponStd::MoveSpread(const TShotInfo& info, f32 goal, f32 time) {
+	const f32 before = m_fCurrentSpread;
 	if (std::fabs(before - goal) < 0.0001f) {
 		return;
 	}
@@ -72,16 +72,16 @@ void CWeaponStd::MoveSpread(const TShotInfo& info, f32 goal) {
 		if (m_fSpreadVelocity >= 0) {
 			m_fSpreadVelocity = -info.m_fSpreadDecSpeed;
 		}
-		m_fCurrentSpread += m_fSpreadVelocity * frameTime;
+		m_fCurrentSpread += m_fSpreadVelocity * time;
 		if (m_dwState != EWST_RECHARGING) {
-			m_fSpreadVelocity -= frameTime * info.m_fSpreadDecAccel;
+			m_fSpreadVelocity -= time * info.m_fSpreadDecAccel;
 		}
 	} else {
 		if (m_fSpreadVelocity <= 0) {
 			m_fSpreadVelocity = info.m_fSpreadStateSpeed;
 		}
 		if (before < info.m_fMaxSpread * m_fSpreadMultiplier) {
-			m_fCurrentSpread += m_fSpreadVelocity * frameTime;
+			m_fCurrentSpread += m_fSpreadVelocity * time;
 		}
 	}
 	if ((before > goal) != (m_fCurrentSpread > goal)) {

@@ -5,6 +5,7 @@
 #include "game/core/means_of_death.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/weapons/shots/weapon_traces.h"
+#include "game/weapons/weapon.h"
 #include "tests/creatures/player_game.h"
 
 TEST_CASE("256 commands wait for the next frame, and one more is lost") {
@@ -59,6 +60,28 @@ TEST_CASE("how fast a command lets a player go") {
 		const CMonsterShadow& shadow = *player->m_pShadow;
 		CHECK(shadow.m_fMoveSpeed * shadow.m_vMoveDir.x == c.speed);
 	}
+}
+
+TEST_CASE("who sends a command only in every third frame ducks and aims like the others") {
+	f32 spreads[2];
+	for (i32 period : {1, 3}) {
+		PlayerGame game(1);
+		CPlayer* player = game.Join();
+		player->AddWeapon(EWI_MP40);
+		game.host.RunFrames(200);
+		Client& client = game.host.GetClient(0);
+		client.input.buttons = UB_FIRE;
+		game.host.RunFrames(90);
+		client.input.buttons = UB_DUCK;
+		for (i32 frame = 1; frame <= 60; frame++) {
+			client.bot = frame % period != 0; // the host sends no commands for a bot
+			game.host.RunFrame();
+		}
+		CHECK(player->m_fDuckFraction == 1);
+		spreads[period / 3] = player->GetWeapon(EWI_MP40)->GetSpread();
+	}
+	CHECK(spreads[0] > 1);
+	CHECK(spreads[1] == doctest::Approx(spreads[0]).epsilon(0.1));
 }
 
 TEST_CASE("a client is told about his player") {

@@ -226,6 +226,26 @@ TEST_CASE("a vehicle can be made when there is no memory for the physics world")
 	CHECK(car->m_pModel);
 }
 
+TEST_CASE("a gun fires on while no command of its gunner arrives") {
+	i32 shots[2];
+	for (i32 period : {1, 3}) {
+		VehicleGame game;
+		CTechnics* gun = game.Add("initserver vehicleweapon mg42\n");
+		game.Seat(*gun);
+		game.Frames(40);
+		Client& client = game.host.GetClient(0);
+		client.input.buttons = UB_FIRE;
+		const i32 before = gun->GetCurrentWeapon()->GetAmmo();
+		for (i32 frame = 1; frame <= 30; frame++) {
+			client.bot = frame % period != 0; // the host sends no commands for a bot
+			game.Frames(1);
+		}
+		shots[period / 3] = before - gun->GetCurrentWeapon()->GetAmmo();
+	}
+	CHECK(shots[0] > 10);
+	CHECK(std::abs(shots[0] - shots[1]) <= 2);
+}
+
 TEST_CASE("a gun that nobody mans fights for its party") {
 	for (const bool isNeutral : {false, true}) {
 		CAPTURE(isNeutral);

@@ -44,7 +44,8 @@ bool CPlayer::Move() {
 	m_pShadow->m_bLeaveLadder = HasPlayerFlag(PLF_SHELL_SHOCKED);
 	FreezeCorpse();
 	FollowShadow();
-	u32 buttons = 0;
+	// His machine may send fewer commands than the server has frames: until the next one he holds the same keys.
+	u32 buttons = m_nCmdRead == m_nCmdWrite ? m_dwButtons : 0;
 	while (m_nCmdRead != m_nCmdWrite) {
 		UserCmd& command = m_UserCmds[m_nCmdRead % MOST_COMMANDS];
 		RunCommand(command, m_nCmdRead + 1 == m_nCmdWrite);

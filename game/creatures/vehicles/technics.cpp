@@ -160,10 +160,9 @@ void CTechnics::UpdateCrewed(CMonster& driver) {
 	if (m_pAttackBrain && driver.m_dwType == ET_ACTOR && !IsDestroyed()) {
 		RunCrew();
 		Drive(nullptr);
-	} else if (!m_bCommanded) {
-		Idle(GetCurrentWeapon());
+	} else if (driver.m_dwType != ET_PLAYER) {
+		Idle(GetCurrentWeapon()); // for a player's gun, a frame without a command would be a released trigger
 	}
-	m_bCommanded = false; // otherwise the weapon would take every frame for a released trigger
 }
 
 // The barrel kicks repeatedly as long as it fires.

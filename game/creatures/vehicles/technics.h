@@ -263,7 +263,6 @@ private:
 	static const EventTable<CTechnics> s_Events;
 
 	BBox m_PreviousBox = EMPTY_BOX; // box for which triggers were last touched
-	bool m_bCommanded = false;      // a player's command has arrived since the last update
 	f32 m_fShownLR = 0;             // present angles of the bones
 	f32 m_fShownUD = 0;
 };

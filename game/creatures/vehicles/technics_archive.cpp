@@ -93,10 +93,6 @@ void CTechnics::Archive(CMedia& media) {
 	m_LinkLocker.Archive(media);
 	ArchiveShape(media);
 	m_ViewFilter.ArchiveSamples(media);
-	media.Forget([this] {
-		const CEntity* driver = m_iDriverEnt.Get();
-		m_bCommanded = driver && driver->m_dwType == ET_PLAYER; // he sends commands in every frame
-	});
 	if (!media.saving) {
 		m_PreviousBox = m_WorldBox;
 		m_ViewFilter.Reset(origin, angles);

@@ -171,7 +171,6 @@ void CTechnics::TopUpAmmo() {
 // The weapon reloads by itself. On a destroyed gun only the barrel can be turned.
 void CTechnics::Drive(const void* data) {
 	const auto* command = static_cast<const UserCmd*>(data);
-	m_bCommanded = command;
 	const u32 buttons = IsDestroyed() ? 0 : command ? command->buttons : m_AICmd.buttons;
 	m_dwPrevButtons = m_dwButtons;
 	m_dwButtons = buttons & ~UB_RELOAD;
