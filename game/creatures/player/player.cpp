@@ -168,7 +168,7 @@ i32 CPlayer::GetCameraEntity() {
 	if (g_pEM->m_nCutsceneCamera != NO_ENTITY) {
 		return g_pEM->m_nCutsceneCamera;
 	}
-	if (!m_nCameraEntity.IsEmpty()) {
+	if (m_nCameraEntity.Get()) {
 		return m_nCameraEntity.GetIndex();
 	}
 	// A spectator needs the surroundings of the player he follows.
