@@ -48,9 +48,8 @@ TEST_CASE("a room that went out of sight counts once more") {
 	CHECK(game.Ask(1).empty());
 	CHECK(game.Ask(-1).empty());
 
-	player->m_nCameraEntity = TEntityRef::At(4000);
-	CHECK(game.Ask().empty());
-	player->m_nCameraEntity = {};
+	player->m_nCameraEntity = TEntityRef::At(4000); // what he saw through is gone
+	CHECK(game.Ask() == here);
 	player->room = -1;
 	CHECK(game.Ask() == here); // the rooms seen last
 	CHECK(game.Ask().empty());

@@ -44,6 +44,7 @@ CPlayer::CPlayer() : m_fScanItemRayLength(game_scan_item_ray_length.Float()) {
 		m_pShadow->m_bCanClimb = true;
 	}
 
+	m_bPlaysAlone = !g_gamemode;
 	m_EmotionSystem.m_pPlayer = this;
 	m_RPGStats.m_pOwner = this;
 	const f32 energy = m_EmotionStatus.m_nMaxPsychicEnergy;

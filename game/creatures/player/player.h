@@ -151,7 +151,8 @@ public:
 	f32 m_fLastYaw = 0;                  // of the last command
 	f32 m_fLastPitch = 0;
 	u32 m_dwPlayerFlags = PLF_PITCH_RETURNS | PLF_YAW_RETURNS;
-	f32 m_fSpeedKoef = 1; // factor for the moves that the client commands
+	bool m_bPlaysAlone = false; // so his possessions go to the next level, even if the mode changes before
+	f32 m_fSpeedKoef = 1;       // factor for the moves that the client commands
 	TEntityRef m_nWalkEntity;
 	TMoment m_nMovingUntil;
 	CPhysicPuller m_Puller;

@@ -37,7 +37,7 @@ void CPlayer::ForgetCarriedState() {
 }
 
 void CPlayer::LeaveCarriedState() {
-	if (g_gamemode) {
+	if (!m_bPlaysAlone) {
 		return;
 	}
 	TCarriedState& state = s_Carried;
