@@ -223,3 +223,13 @@ TEST_CASE("a rising link must not run into a wall that faces it") {
 	CHECK(game.Editor().FindFarthestLink(game.Node(0)) == only);
 	CHECK(!game.Editor().FindFarthestLink(game.Node(1)));
 }
+
+TEST_CASE("a ledge beside a ramp can only be left") {
+	LinkGame game({{-1200, 1300, -3400}, {800, 1300, 600}},
+	              "box -9000 0 -9000 0 1000 9000\nbox 0 0 0 9000 1000 9000\nramp 0 0 -2000 9000 1000 0 up +z\n");
+	game.Run("linkallnodes");
+	game.Run("linkotherlink testdiff");
+	REQUIRE(game.Find(0, 1));
+	CHECK((game.Find(0, 1)->flags & NLF_DIFF) != 0);
+	CHECK(!game.Find(1, 0));
+}

@@ -1,5 +1,7 @@
 #include "game/editors/navigation/links/passage.h"
 
+#include <algorithm>
+
 #include "engine/math/angles.h"
 #include "engine/number_text.h"
 #include "game/ai/navigation/nav_cvars.h"
@@ -201,14 +203,15 @@ f32 EmulateMoveTest(QVec3 start, QVec3 end, const BBox& box) {
 // --- Ground
 
 // The probe also stands on an edge beside the way, where nobody walks. So the middle of the way needs even ground, too, but for
-// cracks that the probe spans, and no high step beside it.
-static bool HasEvenMiddle(const QVec3& from, const QVec3& direction, f32 length, f32 halfWidth, f32 highestStep) {
+// cracks that the probe spans, and no high step beside it. Such a crack can also be the lower side of a ledge, which nobody gets up.
+static GroundProfile TestMiddle(const QVec3& from, const QVec3& direction, f32 length, f32 halfWidth, f32 highestStep) {
 	static constexpr f32 STEP = 100, DEPTH = 10000;
 	const auto findGround = [](const QVec3& point) {
 		const TraceResult trace = NavTrace(point, point - QVec3{0, DEPTH, 0}, {}, GROUND_MASK);
 		return trace.startSolid ? point.y : point.y - trace.fraction * DEPTH;
 	};
 	const QVec3 aside = Normalized({-direction.z, 0, direction.x}) * halfWidth;
+	GroundProfile result = GP_SMOOTH;
 	f32 ground = findGround(from), crack = 0;
 	for (f32 way = 0; way <= length; way += STEP) {
 		const QVec3 point = from + direction * way;
@@ -217,13 +220,15 @@ static bool HasEvenMiddle(const QVec3& from, const QVec3& direction, f32 length,
 			ground = height;
 			crack = 0;
 		} else if (height > ground || (crack += STEP) > 2 * halfWidth) {
-			return false;
+			return GP_REJECTED;
+		} else {
+			result = GP_UNEVEN;
 		}
 		if (std::max(findGround(point + aside), findGround(point - aside)) > ground + highestStep) {
-			return false;
+			return GP_REJECTED;
 		}
 	}
-	return true;
+	return result;
 }
 
 GroundProfile LinkDifferenceTest(const QVec3& from, const QVec3& to, const BBox& probe) {
@@ -255,11 +260,11 @@ GroundProfile LinkDifferenceTest(const QVec3& from, const QVec3& to, const BBox&
 		}
 		before = drop;
 	}
-	if (!HasEvenMiddle(from, direction, length, probe.max.x, most)) {
+	const GroundProfile middle = TestMiddle(from, direction, length, probe.max.x, most);
+	if (middle == GP_REJECTED) {
 		CNodeEditor::Log("  Link difference test fail - link rejected");
-		return GP_REJECTED;
 	}
-	return result;
+	return std::min(result, middle);
 }
 
 QVec3 NodeGroundPoint(const TEditNode& node, const BBox& probe) {
