@@ -21,11 +21,17 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/physic_shadow.h"
 
-static constexpr f32 FAR = 2500; // from his place: he needs a path
+static constexpr f32 FAR = 2500;    // from his place: he needs a path
+static constexpr f32 CLOSEST = 900; // to a leader with a body: closer he would push him ahead for ever
 
 static bool IsStanding(const CEntity& leader) {
 	static constexpr f32 STANDS = 100;
 	return VectorLength(leader.m_vVelocity) < STANDS;
+}
+
+// A marker doesn't.
+static bool HasBody(const CEntity& leader) {
+	return leader.m_dwType & ET_MONSTER;
 }
 
 void CTAIBFollow::SetParametrs(const CVarsContainer& words) {
@@ -46,6 +52,9 @@ void CTAIBFollow::SetParametrs(const CVarsContainer& words) {
 		}
 	}
 	ReadNumber(words, 4, m_fFollowDistance);
+	if (const CEntity* leader = m_Leader.Get(); leader && HasBody(*leader)) {
+		m_fFollowDistance = std::max(m_fFollowDistance, CLOSEST);
+	}
 }
 
 // --- Beginning and end
@@ -211,14 +220,13 @@ void CTAIBFollow::Wait(const CEntity& leader) {
 
 // He goes round his leader instead of pushing him ahead.
 QVec3 CTAIBFollow::GetNextStep(const CEntity& leader) const {
-	static constexpr f32 ROOM = 800, FARTHER = 1.2f; // of which something is left when he comes to the side
-	const f32 room = std::min(ROOM, m_fFollowDistance * 0.8f);
+	static constexpr f32 ROOM = 800, ASIDE = 960; // of which enough is left when he comes to the side
 	const QVec3& here = m_pActor->origin;
-	if (PointSegmentDistance(leader.origin, here, m_vSpot) >= room) {
+	if (!HasBody(leader) || PointSegmentDistance(leader.origin, here, m_vSpot) >= ROOM) {
 		return m_vSpot;
 	}
 	const QVec3 side = Normalized(QVec3{m_vSpot.z - here.z, 0, here.x - m_vSpot.x});
-	return leader.origin + side * (Dot(side, here - leader.origin) < 0 ? -room : room) * FARTHER;
+	return leader.origin + side * (Dot(side, here - leader.origin) < 0 ? -ASIDE : ASIDE);
 }
 
 void CTAIBFollow::StepOntoSpot() {
