@@ -125,6 +125,8 @@ public:
 	virtual bool Evaluate() { return false; }
 	// May it be interrupted now?
 	virtual bool CanStop(i32 reason) { return true; }
+	// May his fight lead him there? A defender stays near his post.
+	virtual bool MayFightAt(const QVec3& place) const { return !m_pParent || m_pParent->MayFightAt(place); }
 	// Called before the behaviour ends, whatever the reason. That includes a Begin that failed, and another root that
 	// starts before the first frame. So restore only what this Begin has changed; see TKept.
 	virtual void Stop() {}

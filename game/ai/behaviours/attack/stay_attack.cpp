@@ -194,7 +194,7 @@ void CTAIBStayAttack::FaceEnemyOrLookPoint() {
 bool CTAIBStayAttack::CanStepTo(const QVec3& place) {
 	static constexpr f32 FREE = 0.99f;
 	static constexpr QVec3 STAIR = {0, 400, 0};
-	return CanWalkStraight(place, 0, FREE) && NavTrace(place + STAIR, place - STAIR, {}, GROUND_MASK).fraction < 1;
+	return MayFightAt(place) && CanWalkStraight(place, 0, FREE) && NavTrace(place + STAIR, place - STAIR, {}, GROUND_MASK).fraction < 1;
 }
 
 // Friends can walk through each other. If two stood in the same place, each would block the other's line of fire for ever. So would
@@ -400,6 +400,7 @@ bool CTAIBStayAttack::SearchPlace(f32 distance, bool roams, const PlaceTrace* tr
 	search.m_nForbiddenNodes = NNF_DOOR | NNF_COVER | NNF_NOSTOP;
 	search.m_wForbiddenLinks |= NLF_DOOR | NLF_CLIMB;
 	search.m_bRoam = roams;
+	search.m_pFight = this;
 	if (trace) {
 		search.m_bFireCheck = true;
 		search.m_vTraceMins = trace->box.min;
@@ -438,7 +439,8 @@ bool CTAIBStayAttack::CanHitEnemyFromHere() {
 	static constexpr u32 HARD_WAYS = NLF_CLIMB | NLF_FAKE;
 	static constexpr f32 LEAST = 0.1f;
 	CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
-	if (!m_bFireLineBlocked || m_bNoMove || !enemy || (!m_pActor->AIR_LastEnemyTrue() && enemy->room != m_pActor->room)) {
+	if (!m_bFireLineBlocked || m_bNoMove || !enemy || !MayFightAt(enemy->origin) ||
+	    (!m_pActor->AIR_LastEnemyTrue() && enemy->room != m_pActor->room)) {
 		return false;
 	}
 	TNavNode *here = m_pActor->GetFrameNode(), *there = g_pGroundNodes->FindNode(m_pActor->AIR_LastEnemyPos());

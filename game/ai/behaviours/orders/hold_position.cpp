@@ -124,7 +124,8 @@ bool CTAIBHoldPosition::ChangeGoal() {
 	search.m_fMinTravel = m_bRushNeeded ? ELSEWHERE : 0;
 	search.m_bNearMissOk = IsBehindCover(m_pActor->AIR_GetEnemyPtr());
 	GetUsableTactics(search.m_nTacticMask, search.m_nForbiddenTactics);
-	return TakeGoal(search.SearchNode());
+	TNavNode* cover = search.SearchNode();
+	return TakeGoal(cover && MayFightAt(cover->pos) ? cover : nullptr);
 }
 
 // After a search without success he rests, because the result won't change soon.
@@ -163,11 +164,19 @@ bool CTAIBHoldPosition::FindSaferInTurn() {
 	return (g_nAIFrame + m_pActor->dwNumber) % TURNS == 0 && FindSaferNearMark();
 }
 
-// Fights may have led him away from cover to cover.
-bool CTAIBHoldPosition::HasLeftMarker() const {
+bool CTAIBHoldPosition::MayFightAt(const QVec3& place) const {
 	static constexpr f32 BESIDE = 2000; // a little farther there may be cover for him
-	const CEntity* marker = m_bNoEnemy ? m_Marker.Get() : nullptr;
-	return marker && LevelDistance(marker->origin, m_pActor->origin) > m_fHoldRadius + BESIDE;
+	const CEntity* marker = m_bDefend ? m_Marker.Get() : nullptr;
+	if (!marker) {
+		return true;
+	}
+	const f32 farthest = m_fHoldRadius + BESIDE, height = std::fabs(place.y - marker->origin.y);
+	return LevelDistance(marker->origin, place) <= farthest && height <= farthest / 3; // not in the ditch before his post
+}
+
+// Somebody has thrown him there, or he has run after him to strike.
+bool CTAIBHoldPosition::HasLeftMarker() const {
+	return !MayFightAt(m_pActor->origin);
 }
 
 // Back to the marker, or out of his cover to shoot.
@@ -273,7 +282,7 @@ bool CTAIBHoldPosition::Evaluate() {
 	case LOW_SAFER: FightFromCover(); break;
 	case PISTOL_USE: FightWithPistol(); break;
 	case ATTACK_TO_POSITION:
-		if (m_pActor->AIR_LastEnemyTrue()) {
+		if (m_pActor->AIR_LastEnemyTrue() && !HasLeftMarker()) {
 			EndSubBehavior(STOP_FOR_ENEMY, false);
 		}
 		break;
@@ -466,7 +475,12 @@ void CTAIBHoldPosition::OnSubBehaviorStart() {
 }
 
 void CTAIBHoldPosition::RestoreAfterSubBehavior() {
+	static constexpr u32 FIGHTS = 1u << DISTANCE_STAY | 1u << WALL_SAFER | 1u << DUCK_SAFER | 1u << LOW_SAFER | 1u << CONTACT_MAIN;
 	CTAIBaseBehavior::RestoreAfterSubBehavior();
+	if (IsIn(FIGHTS) && HasLeftMarker()) {
+		SetState(ATTACK_TO_POSITION);
+		return;
+	}
 	switch (m_eState) {
 	case MOVE_TO_WALL_SAFER:
 	case MOVE_TO_DUCK_SAFER:

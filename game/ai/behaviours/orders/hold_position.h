@@ -23,6 +23,7 @@ public:
 	bool Begin() override;
 	bool Evaluate() override;
 	bool CanStop(i32 reason) override;
+	bool MayFightAt(const QVec3& place) const override;
 	TText GetDebugInfo() override;
 	void Archive(CMedia& media) override;
 	f32* GetTimeToSave() override { return &m_fNextMarkerSearch; }

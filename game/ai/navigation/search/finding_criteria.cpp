@@ -4,6 +4,7 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/actor/cover_tactics.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/behavior.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/navigation/search/path_search_loop.h"
 #include "game/ai/squads/tai_master.h"
@@ -139,7 +140,7 @@ f32 TWithdrawalMovement::TestLink(const TNavNode& from, const TNavLink& link) co
 f32 TStrafeMovement::TestLink(const TNavNode& from, const TNavLink& link) const {
 	return CostUnlessBlocked(link, [&] {
 		const QVec3& to = GetTarget(link).pos;
-		if (!m_bRoam && Distance(to, m_pStartNode->pos) > m_fStrafeRadius) {
+		if ((!m_bRoam && Distance(to, m_pStartNode->pos) > m_fStrafeRadius) || (m_pFight && !m_pFight->MayFightAt(to))) {
 			return NO_WAY;
 		}
 		const f32 farther = Distance(to, m_vTarget) - m_fWantedDist;

@@ -3,6 +3,8 @@
 
 #include "game/ai/navigation/search/path_search.h"
 
+class CBehavior;
+
 // A node with free cover on the way from the start, which is near the danger, towards the target point.
 class TSaferMovement : public CNodeSearchBase, public TDangerCurve {
 public:
@@ -118,6 +120,7 @@ public:
 	f32 m_fOverRange = 3000; // how much farther and nearer than wanted the way may lead
 	f32 m_fUnderRange = 3000;
 	u32 m_nForbiddenNodes = NNF_NOSTOP;
+	const CBehavior* m_pFight = nullptr; // refuses places; or null
 	bool m_bRoam = true;       // the goal is at least the length of the radius away; otherwise any other node within the radius will do
 	bool m_bFireCheck = false; // the actor must be able to aim from there, and see m_vTraceEnd
 	QVec3 m_vTraceMins;
