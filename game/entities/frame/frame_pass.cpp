@@ -185,6 +185,31 @@ void CEntityManager::ThinkAll() {
 
 // --- The relevant pass: only what was gathered (frame_gather.cpp)
 
+// How many entities carry it, one on the other.
+static i32 CountCarriers(const CEntity& entity) {
+	static constexpr i32 MOST = 8; // some may be linked in a circle
+	i32 count = 0;
+	for (const CEntity* carrier = entity.m_Link.Get(); carrier && count < MOST; carrier = carrier->m_Link.Get()) {
+		count++;
+	}
+	return count;
+}
+
+// A gun on a car on a platform follows the car after that has moved: otherwise it would trail a frame behind.
+static void FollowLinks(const i32* updated, i32 count) {
+	i32 most = 0;
+	for (i32 carriers = 0; carriers <= most; carriers++) {
+		for (i32 i = count - 1; i >= 0; i--) {
+			CEntity* entity = g_pEM->GetEntityAt(updated[i]);
+			const i32 own = entity ? CountCarriers(*entity) : 0;
+			most = std::max(most, own);
+			if (entity && own == carriers) {
+				entity->FollowLink();
+			}
+		}
+	}
+}
+
 bool CEntityManager::ThinkRelevant() {
 	if (!(g_gamemode ? GatherRelevantMP() : GatherRelevantSP())) {
 		return false;
@@ -221,11 +246,7 @@ bool CEntityManager::ThinkRelevant() {
 			updated[updatedCount++] = entity->dwNumber;
 		}
 	}
-	while (updatedCount > 0) {
-		if (CEntity* entity = GetEntityAt(updated[--updatedCount])) {
-			entity->FollowLink();
-		}
-	}
+	FollowLinks(updated, updatedCount);
 
 	ClosePass();
 	if (CPhysicPool* pool = GetPhysicPool()) {
