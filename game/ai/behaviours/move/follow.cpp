@@ -343,5 +343,6 @@ void CTAIBFollow::Archive(CMedia& media) {
 	media.Archive(m_fHoldDistance);
 	m_NoEscape.Archive(media, *this);
 	media.Archive(m_bHolding);
+	media.Forget([this] { m_vLeaderPlace = {}; }); // he is given the whole time again
 	media.Require(m_eMoveMode < TG_COUNT && m_nReserved16 >= 0 && m_nReserved16 <= BEHIND_RIGHT, "gait or side of a follower");
 }
