@@ -131,7 +131,7 @@ bool CTAIBMoveToSaferExact::SearchCover(bool isFirst) {
 	if (!node && looksOn && m_nMode == RELOAD) {
 		node = SearchNear();
 	}
-	if (!node) {
+	if (!node || !MayFightAt(node->pos)) {
 		return false;
 	}
 	m_pMoveGoal = node;
