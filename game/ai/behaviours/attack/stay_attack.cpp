@@ -201,12 +201,13 @@ bool CTAIBStayAttack::CanStepTo(const QVec3& place) {
 // who stands before the other, where no place to go to is near, as in a corridor.
 void CTAIBStayAttack::StepOutOfFriend() {
 	static constexpr f32 BODY = 850, STEP = 1000, SMALL_STEP = 200;
+	static constexpr f32 BESIDE_LINE = 1300; // a friend that far aside still keeps him from shooting
 	if (!g_pAIManager || m_bNoMove || !KnowsEnemyPlace()) {
 		return;
 	}
 	const bool isInLine = IsFriendInLine();
-	const QVec3 forward = AngleForward({0, m_pActor->m_LegsYaw.current, 0});
-	const QVec3 right = AngleForward({0, m_pActor->m_LegsYaw.current + 90, 0});
+	const f32 yaw = m_pActor->AIR_YawToPoint(m_pActor->AIR_LastEnemyPos());
+	const QVec3 forward = AngleForward({0, yaw, 0}), right = AngleForward({0, yaw + 90, 0});
 	for (i32 slot : g_pAIManager->m_Monsters) {
 		const CMonster& other = *g_pAIManager->m_Monsters[slot];
 		const bool isFriend = other.m_dwType == ET_ACTOR && IsFriendParty(i32(other.m_nParty), i32(m_pActor->m_nParty));
@@ -216,10 +217,12 @@ void CTAIBStayAttack::StepOutOfFriend() {
 		const QVec3 way = other.origin - m_pActor->origin;
 		const f32 aside = Dot(way, right), ahead = Dot(way, forward);
 		const bool isInside = VectorLength(way) < BODY;
-		if (!isInside && !(isInLine && ahead > 0 && std::fabs(aside) < STEP)) {
+		if (!isInside && !(isInLine && ahead > 0 && std::fabs(aside) < BESIDE_LINE)) {
 			continue;
 		}
-		const bool goesRight = aside == 0 ? other.dwNumber < m_pActor->dwNumber : aside < 0;
+		// When he steps to the right, his line of fire swings to the left behind the enemy.
+		const bool isBehindEnemy = !isInside && ahead > m_pActor->AIR_DistToEnemy();
+		const bool goesRight = std::fabs(aside) < 1 ? other.dwNumber < m_pActor->dwNumber : (aside < 0) != isBehindEnemy;
 		const f32 step = isInside ? STEP : SMALL_STEP;
 		if (CanStepTo(m_pActor->origin + right * (goesRight ? step : -step))) {
 			goesRight ? m_pActor->AIC_MoveRight() : m_pActor->AIC_MoveLeft();
