@@ -4,6 +4,7 @@
 #include "game/ai/ai_manager.h"
 #include "game/core/means_of_death.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
+#include "game/scripting/lua/lua_script.h"
 #include "game/weapons/shots/weapon_traces.h"
 #include "game/weapons/weapon.h"
 #include "tests/creatures/player_game.h"
@@ -82,6 +83,22 @@ TEST_CASE("who sends a command only in every third frame ducks and aims like the
 	}
 	CHECK(spreads[0] > 1);
 	CHECK(spreads[1] == doctest::Approx(spreads[0]).epsilon(0.1));
+}
+
+TEST_CASE("who asks several times in one frame gets his life from the script once") {
+	PlayerGame game(1);
+	CPlayer* player = game.Join();
+	REQUIRE(g_pLuaScript->DoString("asked = 0 local play = OnPlayerRespawnCommand\n"
+	                               "function OnPlayerRespawnCommand(...) asked = asked + 1 play(...) end") == LS_DONE);
+	for (i32 life = 1; life <= 2; life++) {
+		player->SetSpectatorTarget(player->dwNumber, false);
+		for (u32 buttons : {u32(UB_FIRE), 0u, u32(UB_FIRE)}) {
+			PlayerGame::Command(0, 0, buttons);
+		}
+		game.host.RunFrames(10);
+		CHECK(player->m_nSpectatorTarget.IsEmpty());
+		CHECK(g_pLuaScript->DoString(("assert(asked == " + std::to_string(life) + ")").c_str()) == LS_DONE);
+	}
 }
 
 TEST_CASE("a client is told about his player") {

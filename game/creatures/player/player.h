@@ -184,6 +184,7 @@ public:
 
 	// --- Life and death ---
 	TMoment m_nDeathTime;
+	u32 m_nRespawnFrame = u32(-1); // in which he last asked to play
 	TEntityRef m_nFireAttacker;
 	TMoment m_nBurnCheckTime = NEVER; // next check whether the fire is out
 	f32 m_fNextHeadBlood = 0;         // game clock, seconds

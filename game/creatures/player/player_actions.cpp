@@ -1,5 +1,6 @@
 // Keys with an immediate effect: shield, push, use, and returning to life.
 #include <cstdlib>
+#include <utility>
 
 #include "engine/game_import.h"
 #include "engine/trace_records.h"
@@ -194,6 +195,10 @@ void CPlayer::TryRespawn(u32 pressed) {
 		if (!forced || std::atoi(forced) == 0 || delay == 0 || GetGameTime() - m_nDeathTime <= delay) {
 			return;
 		}
+	}
+	// The script only lets him play in the next frame, and more commands of this frame may ask for it.
+	if (std::exchange(m_nRespawnFrame, g_pEM->m_nFrameCounter) == g_pEM->m_nFrameCounter) {
+		return;
 	}
 	if (g_gamemode) {
 		CLuaScript::OnPlayerRespawnCommand(dwNumber, m_dwButtons);
