@@ -39,9 +39,6 @@ void CPlayer::HandleActionButtons() {
 	if (pressed & UB_SHIELD) {
 		HandleShieldButton();
 	}
-	if (m_dwButtons & UB_PUSH) {
-		PushOrPull();
-	}
 	const bool isAlive = m_fHealth >= 1;
 	if ((pressed & UB_USE) && isAlive) {
 		UseThings(true);
@@ -92,9 +89,14 @@ void CPlayer::HandleShieldButton() {
 
 // --- Pushing
 
+// Runs once in a frame, however many commands arrive: a held object falls in a frame without a pull.
 void CPlayer::PushOrPull() {
 	static constexpr i32 DRAWS_ACTORS = 2, PULLS = 0, MEASURES = 10;
 	static constexpr f32 FARTHEST = 40000;
+	const i32 mode = m_pShadow->m_nMoveMode;
+	if (!m_nCameraEntity.IsEmpty() || !m_nSpectatorTarget.IsEmpty() || mode == MSJM_GIB || mode == MSJM_FREEZE) {
+		return;
+	}
 	if (ai_drawhitboxes.Int() >= DRAWS_ACTORS) {
 		MarkAimedActor();
 		return;

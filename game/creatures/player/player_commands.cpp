@@ -52,6 +52,9 @@ bool CPlayer::Move() {
 		buttons |= command.buttons;
 		m_nCmdRead++;
 	}
+	if (buttons & UB_PUSH) {
+		PushOrPull();
+	}
 	TurnBody();
 	TouchGround();
 	ReactToLanding();

@@ -96,3 +96,26 @@ TEST_CASE("a puller holds its catch as long as it is told to") {
 	CHECK_FALSE(puller.CatchPhysic(nullptr, eye, {0, 5000, 3000}));
 	CHECK(puller.GetHeld() == nullptr);
 }
+
+TEST_CASE("a player holds a thing however often his commands arrive") {
+	for (const i32 period : {1, 3}) {
+		CAPTURE(period);
+		CrateGame game;
+		dWorldSetGravity(game.Thread().m_pWorld, 0, 0, 0);
+		REQUIRE(game.host.ConnectClient(0, "Ann") == "");
+		game.Run(320);
+		Client& client = game.host.GetClient(0);
+		CEntity* player = g_pEM->GetEntityAt(client.entity);
+		CrateGame::Set(player, "weaponoffset (0 1650 0)");
+		QVec3 eye;
+		player->GetAttackStartPosition(eye);
+		const CPhysic* crate = game.Add(eye + QVec3{2000, 0, 0});
+		client.input.buttons = UB_PUSH;
+		for (i32 frame = 1; frame <= 120; frame++) {
+			client.bot = frame % period != 0; // the host sends no commands for a bot
+			client.input.yaw = frame > 20 ? 90 : 0;
+			game.Frame(16);
+		}
+		CHECK(std::fabs(crate->origin.x - eye.x) < 200);
+	}
+}
