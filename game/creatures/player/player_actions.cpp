@@ -22,10 +22,14 @@ void CPlayer::HandleActionButtons() {
 	if (m_pStorm) {
 		m_pStorm->Enable(false);
 	}
+	const u32 pressed = m_dwButtons & ~m_dwPrevButtons, released = m_dwPrevButtons & ~m_dwButtons;
+	const bool isAlive = m_fHealth >= 1;
+	if ((released & UB_USE) && isAlive) {
+		UseThings(false); // also when a script lets him see through a camera as long as he holds the key
+	}
 	if (!m_nCameraEntity.IsEmpty()) {
 		return;
 	}
-	const u32 pressed = m_dwButtons & ~m_dwPrevButtons, released = m_dwPrevButtons & ~m_dwButtons;
 	if (m_pShadow->m_nMoveMode == MSJM_GIB || !m_nSpectatorTarget.IsEmpty()) {
 		TryRespawn(pressed);
 		return;
@@ -39,16 +43,12 @@ void CPlayer::HandleActionButtons() {
 	if (pressed & UB_SHIELD) {
 		HandleShieldButton();
 	}
-	const bool isAlive = m_fHealth >= 1;
 	if ((pressed & UB_USE) && isAlive) {
 		UseThings(true);
 		if (CEntity* item = m_ScanItem.Get()) {
 			TryPickUp(item, false); // he wants this weapon instead of the one that he carries
 		}
 		MountOrDismount();
-	}
-	if ((released & UB_USE) && isAlive) {
-		UseThings(false);
 	}
 }
 
