@@ -374,8 +374,8 @@ TEST_CASE_FIXTURE(LinkGame, "shooting while moving keeps the distance to the tar
 	CHECK(Cost(strafe) == NO_WAY);
 }
 
-TEST_CASE("a place to shoot from must see the target, at a height that the actor can aim at") {
-	LinkGame level("box -2000 -1000 5000  2000 1000 5100 surface 1\n");
+TEST_CASE("from a place to shoot from, no grate stops the shots at the target, whose height the actor can aim at") {
+	LinkGame level("box -2000 -1000 5000  2000 1000 5100 surface 1 pass see\n");
 	CActor& actor = static_cast<CActor&>(*level.Add(ET_ACTOR));
 	CAttackBrain brain(nullptr);
 	actor.m_pAttackBrain = &brain;
