@@ -81,6 +81,24 @@ TEST_CASE_FIXTURE(LinkGame, "turning back and taking others' places costs extra"
 	CHECK(Cost(common) == 2000);
 }
 
+TEST_CASE_FIXTURE(LinkGame, "who is patient rather waits for people than makes a long detour; things and locks don't move on") {
+	TPositionMovement position = Make<TPositionMovement>();
+	const auto isPatient = [&](i32 owner) {
+		toState = {};
+		toState.SetUnPassable(5, owner);
+		position.m_wOptions = 0;
+		CHECK(Cost(position) == 1000 * 500);
+		position.m_wOptions = NSO_PATIENT;
+		return Cost(position) < 50 * 1000;
+	};
+	CHECK(isPatient(i32(Add(ET_ACTOR)->dwNumber)));
+	CHECK(isPatient(NO_ENTITY)); // somebody hasn't got there in time
+	CHECK(!isPatient(i32(Add(ET_SIMPLEPHYSIC)->dwNumber)));
+	toState = {};
+	toState.Lock();
+	CHECK(Cost(position) == 1000 * 500);
+}
+
 TEST_CASE_FIXTURE(LinkGame, "some ways may only have a length") {
 	TTravelingMovement traveling = Make<TTravelingMovement>();
 	TPathLengthMovement shortest = Make<TPathLengthMovement>();

@@ -156,6 +156,9 @@ void CTAIBFollow::SetState(State state) {
 	if (state == WAIT && m_eState != WAIT) {
 		Halt();
 	}
+	if (state == MOVE_TO_POINT && m_eState != MOVE_TO_POINT && g_fAITime > m_flNodeTime) {
+		m_dwState |= AIBS_PATHNOTACTUAL; // he hasn't failed to reach the node: he didn't walk there meanwhile
+	}
 	m_eState = state;
 }
 
@@ -319,7 +322,7 @@ bool CTAIBFollow::ChangeGoal() {
 bool CTAIBFollow::FindNewPath(bool skipPassedNode) {
 	TNodeSearch<TPositionMovement> search;
 	search.m_fCoolLinkFactor = 50;
-	search.m_wOptions = 0; // includes locked nodes
+	search.m_wOptions = NSO_PATIENT; // includes locked nodes
 	return SearchPath(search, skipPassedNode, m_vSpot, OneNode::KEEP);
 }
 

@@ -76,6 +76,11 @@ bool CNodeSearchBase::IsDoorLocked(const TNavLink& link) {
 	return door && door->IsLocked() && !(door->dwFlags & EF_NOT_COUNTED); // one that a script has hidden or deleted stops nobody
 }
 
+bool CNodeSearchBase::IsHeldByThing(const TNodeState& node) {
+	const CEntity* owner = g_pEM ? g_pEM->GetEntityAt(node.owner) : nullptr;
+	return node.lockCount || (owner && !(owner->m_dwType & (ET_ACTOR | ET_PLAYER)));
+}
+
 f32 CNodeSearchBase::GetTurnBackCost(const TNavNode& from, const TNavLink& link, f32 weight) const {
 	const i32 parent = GetSearchState(from.id).parent;
 	if (parent == NO_NODE) {

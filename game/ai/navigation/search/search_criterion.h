@@ -15,7 +15,8 @@ enum SearchOptions : u16 {
 	NSO_GOAL_ONLY = 0x2,    // which node is the goal
 	NSO_CHECK_SIZE = 0x4,   // links that are too small for the actor count as obstructed
 	NSO_AVOID_LOCKED = 0x8, // nodes with locks can't be entered
-	NSO_FIRST_STEP = 0x10   // which node comes after the start
+	NSO_FIRST_STEP = 0x10,  // which node comes after the start
+	NSO_PATIENT = 0x20      // people who are in the way don't count as obstructions: they will move on
 };
 
 // The cost of a link that can't be used.
@@ -100,9 +101,13 @@ protected:
 	bool IsNodeTooSmall(const TNavNode& node) const {
 		return (m_wOptions & NSO_CHECK_SIZE) && (node.height < m_fActorHeight || node.radius < m_fActorRadius);
 	}
+	bool IsObstructed(const TNodeState& node) const {
+		return (node.flags & NSF_UNPASSABLE) && (!(m_wOptions & NSO_PATIENT) || IsHeldByThing(node));
+	}
+	static bool IsHeldByThing(const TNodeState& node);
 	i32 CountObstructions(const TNavLink& link) const {
 		const bool measured = (m_wOptions & NSO_CHECK_SIZE) && !(link.flags & NLF_COOL);
-		return bool(link.flags & NLF_LOCKED) + bool(m_pStorage->states[link.target].flags & NSF_UNPASSABLE) +
+		return bool(link.flags & NLF_LOCKED) + IsObstructed(m_pStorage->states[link.target]) +
 		       (measured ? IsLinkTooSmall(link) + IsNodeTooSmall(GetTarget(link)) : 0);
 	}
 	// Obstructions close no link: they make it expensive, so that they are passed when there is no way round.
