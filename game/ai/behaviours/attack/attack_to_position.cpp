@@ -358,6 +358,11 @@ bool CTAIBAttackToPosition::SubCondition_CTAIBDistanceStayAttack(u32 permission)
 	return true;
 }
 
+// Otherwise each fight could lead him back farther than he had come since the last one, and he would never arrive.
+bool CTAIBAttackToPosition::MayFightAt(const QVec3& place) const {
+	return CTAIBaseBehavior::MayFightAt(place) && (m_eTargetMode == ENEMY || Distance(place, m_vAnchor) <= m_fMaxDistance / 2);
+}
+
 void CTAIBAttackToPosition::RestoreAfterSubBehavior() {
 	m_vAnchor = m_pActor->origin;
 	SetPhase(MOVE_TO_POINT);

@@ -19,6 +19,7 @@ public:
 	QVec3* GetPlaceToSave() override { return &m_vAnchor; }
 	bool CheckSubBehaviors() override;
 	bool SubCondition_CTAIBDistanceStayAttack(u32 permission) override;
+	bool MayFightAt(const QVec3& place) const override;
 	void RestoreAfterSubBehavior() override;
 	void FillEventInfo() override;
 	TText GetDebugInfo() override;
