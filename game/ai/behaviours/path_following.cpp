@@ -466,12 +466,13 @@ bool CTAIBaseBehavior::IsBeyondLink() const {
 	       ((m_dwState & AIBS_CHECKDISTTOCURNODE) && length < Distance(origin, m_pCurrent->pos));
 }
 
-// Too far beside the link, or beyond its ends.
+// Too far beside the link, beyond its ends, or fallen from it: under a wide bridge he is still beside its links.
 bool CTAIBaseBehavior::HasGoneAstray() {
-	static constexpr f32 TOO_WIDE = 3, TOO_FAR = 1.2f;
+	static constexpr f32 TOO_WIDE = 3, TOO_FAR = 1.2f, TOO_LOW = 1500;
 	const QVec3& origin = m_pActor->origin;
 	m_flLinkDistance = PointSegmentDistance(origin, m_pPrevious->pos, m_pCurrent->pos);
-	if (!IsCool(*m_pLink) && m_flLinkDistance > TOO_WIDE * m_pLink->passableWidth) {
+	const bool isBelow = std::min(m_pPrevious->pos.y, m_pCurrent->pos.y) - origin.y > TOO_LOW;
+	if (isBelow || (!IsCool(*m_pLink) && m_flLinkDistance > TOO_WIDE * m_pLink->passableWidth)) {
 		m_pPrevious = nullptr;
 		return true;
 	}

@@ -85,6 +85,19 @@ TEST_CASE_FIXTURE(MovementGame, "A node that isn't reached in time is closed for
 	CHECK(ground.states[node].until == doctest::Approx(g_fAITime + 10));
 }
 
+TEST_CASE_FIXTURE(MovementGame, "Who has fallen off a wide bridge looks for another way") {
+	DrawLine();
+	ground.nodes[0].FindLink(1)->passableWidth = 2400;
+	StartPath(3);
+	REQUIRE(walker->m_pCurrent == &ground.nodes[1]);
+	walker->m_dwState &= ~AIBS_CHECKTARGETMOVE;
+	g_fAITime += 0.5f;
+	MoveTo({1500, 0, 0});
+	CHECK(!walker->PathNotActual({}));
+	MoveTo({1500, -2500, 0});
+	CHECK(walker->PathNotActual({}));
+}
+
 TEST_CASE_FIXTURE(MovementGame, "An actor who walks against something looks for another way") {
 	DrawLine();
 	StartPath(3);
