@@ -190,7 +190,10 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 	NoteLeader(leader);
 	const bool isNearLeader = !m_bCutOff && LevelDistance(m_pActor->origin, leader.origin) <= m_fFollowDistance + FAR;
 	const bool isOverEdge = isNearLeader && IsInTheAir(m_vSpot) && LeadsOverEdge(m_pActor->origin, m_vSpot - m_pActor->origin);
-	if ((distance <= THERE && !m_bCutOff) || isOverEdge) {
+	const bool isThere = distance <= THERE && !m_bCutOff;
+	if (isThere || isOverEdge) {
+		m_fHoldDistance = distance;
+		m_bHolding = isThere && leaderStands; // to correct his last step he would make another one, and push his leader with each
 		SetState(WAIT);
 		return;
 	}
