@@ -7,6 +7,7 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/tactical_behavior.h"
+#include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/ai/squads/tai_master.h"
@@ -271,8 +272,8 @@ bool CTAIBaseBehavior::IsEnemyAtNode() const {
 	static constexpr f32 SAME_HEIGHT = 750;
 	CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
 	const TNavNode* node = enemy ? enemy->GetFrameNode() : nullptr;
-	return node && node->IsInRadius(enemy->origin, 2 * f32(node->radius)) &&
-	       std::fabs(std::trunc(enemy->origin.y - node->pos.y)) <= SAME_HEIGHT;
+	return node && std::fabs(std::trunc(enemy->origin.y - node->pos.y)) <= SAME_HEIGHT &&
+	       (node->IsInRadius(enemy->origin, 2 * f32(node->radius)) || g_pGroundNodes->IsInStraightReach(*enemy, *node));
 }
 
 bool CTAIBaseBehavior::IsAttackBusy() {

@@ -100,7 +100,7 @@ bool CTAIBaseBehavior::SubCondition_CTAIBThrowGrenade(u32 permission) {
 
 bool CTAIBaseBehavior::SubCondition_CTAIBContactMain(u32 permission) {
 	return !IsRoping(*m_pActor) && !IsPointApproached() && m_pActor->AIR_LastEnemyNoDoubt() && m_pActor->AIR_CanMeleeAttack() &&
-	       m_pActor->m_fContactAttackBlock <= g_fAITime && IsEnemyAtNode() && m_pActor->AIR_DistToEnemy() < m_pActor->m_MeleeDistances[0] &&
+	       m_pActor->m_fContactAttackBlock <= g_fAITime && m_pActor->AIR_DistToEnemy() < m_pActor->m_MeleeDistances[0] && IsEnemyAtNode() &&
 	       CanReachEnemyDirectly();
 }
 
