@@ -9,8 +9,8 @@
 //   UpdateMovement           what the actor faces
 //   WalkAndShoot             the step itself; false ends the behaviour
 //
-// Without a path SteerToPoint takes him to a point. path_following.cpp, steering.cpp, looking.cpp and glancing.cpp hold
-// the parts of the engine, and start_rules.cpp the sub-behaviours that all of them start.
+// Without a path SteerToPoint takes him to a point. path_*.cpp, steering.cpp, looking.cpp and glancing.cpp hold the parts
+// of the engine, and start_rules.cpp the sub-behaviours that all of them start.
 #pragma once
 
 #include <limits>
@@ -120,6 +120,7 @@ public:
 	bool IsNodeReached(const TNavNode& node);
 	bool LeadsToSteps(const TNavNode& node) const;
 	bool LeadsRoundCorner(const TNavNode& node) const;
+	static bool IsBehindWall(const QVec3& here, const TNavNode& node);
 	void ApplyPathStep();
 	bool PassNode(); // does so if he has reached the present node, and tells that
 	bool SkipPassedNode();

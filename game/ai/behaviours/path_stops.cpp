@@ -1,0 +1,126 @@
+// What stops an actor on his path: doors, others who stand on it, and turns.
+#include <cmath>
+
+#include "engine/math/box.h"
+#include "engine/math/vector.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/behaviours/tactical_behavior.h"
+#include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/ai/navigation/search/node_path.h"
+#include "game/core/ai_cvars.h"
+#include "game/core/ai_timer.h"
+#include "game/core/random.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/objects/doors/door.h"
+
+static CDoor* GetDoor(CEntity* entity) {
+	return entity && IsDoorEntity(*entity) ? static_cast<CDoor*>(entity) : nullptr;
+}
+
+EStopKind CTAIBaseBehavior::NeedStop() {
+	CDoor* door = m_pPath ? GetDoor(m_pPath->m_Door.Get()) : nullptr;
+	if (door && LevelDistance(m_pActor->origin, door->m_vCentre) < door->m_fPassRadius && !door->RequestPassage(m_pActor)) {
+		return ESK_STOP_AND_HOLD;
+	}
+	if (NeedStopForDirection() || NeedStopForDoorWait()) {
+		return ESK_STOP;
+	}
+	const EStopKind wait = WaitForOccupant();
+	return wait == ESK_GO && NeedStopForAngle() ? ESK_STOP : wait;
+}
+
+bool CTAIBaseBehavior::NeedStopForDirection() const {
+	return !IsDirectionAllowed();
+}
+
+bool CTAIBaseBehavior::NeedStopForDoorWait() {
+	static constexpr f32 LONGEST_WAIT = 10, NEAR = 2000;
+	CDoor* door = m_pCurrent && m_pLink && (m_pLink->flags & NLF_DOOR) ? GetDoor(g_pEM->GetEntityAt(m_pLink->door)) : nullptr;
+	if (!door || door->IsPassable()) {
+		if (door) {
+			m_flDoorWait = 0;
+		}
+		SetState(AIBS_DOORWAITTIMER | AIBS_DOORCHECKOBSTACLE, false);
+		return false;
+	}
+	const bool isNear = (m_pCurrent->flags & NNF_DOOR) || LevelDistance(m_pActor->origin, door->origin) < NEAR;
+	const bool waits = isNear && door->IsTriggered();
+	if (!(m_dwState & AIBS_DOORWAITTIMER)) {
+		m_flDoorWait = g_fAITime + LONGEST_WAIT;
+		SetState(AIBS_DOORWAITTIMER | AIBS_DOORCHECKOBSTACLE, true);
+		return waits;
+	}
+	const bool stillWaits = g_fAITime <= m_flDoorWait;
+	SetState(AIBS_DOORCHECKOBSTACLE, stillWaits);
+	if (!stillWaits && m_pLink->lockCount < 255) {
+		m_pLink->lockCount++; // others take another way
+	}
+	return stillWaits && waits;
+}
+
+CEntity* CTAIBaseBehavior::GetOccupant(const TNavNode& node) const {
+	const TNodeState& state = g_pGroundNodes->states[node.id];
+	CEntity* owner = state.owner == m_pActor->dwNumber || state.until <= g_fAITime ? nullptr : g_pEM->GetEntityAt(state.owner);
+	return owner == m_pActor->AIR_GetEnemyPtr() ? nullptr : owner;
+}
+
+// Each occupation is waited for once.
+EStopKind CTAIBaseBehavior::WaitForOccupant() {
+	static constexpr f32 BEFORE_CLIMBERS = 10;
+	CEntity* occupant = nullptr;
+	const EStopKind kind = NeedStopForOccupied(&occupant);
+	if (kind == ESK_GO) {
+		SetState(AIBS_OCCUPIEDWAIT, false);
+		return ESK_GO;
+	}
+	if (!(m_dwState & AIBS_OCCUPIEDWAIT)) {
+		SetState(AIBS_OCCUPIEDWAIT, true);
+		const bool givesWay = occupant->m_nUID > m_pActor->m_nUID;
+		m_flOccupiedWaitUntil = g_fAITime + (kind == ESK_STOP ? BEFORE_CLIMBERS
+		                                     : givesWay       ? 0.9f + 0.6f * RandomShare()
+		                                                      : 0.5f + 0.1f * RandomShare());
+	}
+	if (g_fAITime >= m_flOccupiedWaitUntil) {
+		return ESK_GO;
+	}
+	return kind == ESK_STOP ? ESK_STOP_AND_HOLD : ESK_STOP;
+}
+
+// Stop for an actor who keeps his place. Stop and hold for one who has only just arrived there.
+EStopKind CTAIBaseBehavior::NeedStopForOccupied(CEntity** occupant) {
+	static constexpr f32 NEAR = 1000;
+	CEntity* owner = GetOccupant(*m_pCurrent);
+	if (!owner) {
+		return ESK_GO;
+	}
+	*occupant = owner;
+	const f32 stoodFor = owner->GetStillTime();
+	if (stoodFor < 0) {
+		return ESK_STOP;
+	}
+	const bool isNearer = Distance(owner->origin, m_pCurrent->pos) < Distance(m_pActor->origin, m_pCurrent->pos);
+	const bool isClose = Distance(owner->origin, m_pActor->origin) < NEAR + owner->m_fWorldRadius + m_pActor->m_fWorldRadius;
+	return isNearer && isClose && stoodFor < ai_timewaitonstop_max.Float() ? ESK_STOP_AND_HOLD : ESK_GO;
+}
+
+bool CTAIBaseBehavior::NeedStopForAngle() {
+	static constexpr u32 RUNNING = 1u << EMT_MOVE_RUN | 1u << EMT_MOVE_EXACTRUN | 1u << EMT_MOVE_RUNWARY | 1u << EMT_MOVE_RUNCROOKED |
+	                               1u << EMT_MOVE_RUSH | 1u << EMT_MOVE_MELEE | 1u << EMT_MOVE_RUSHNOHACK;
+	const f32 turn = GetTurnLeft();
+	const i32 gait = m_pActor->CalcMoveType();
+	const bool runs = RUNNING & (1u << gait), reruns = gait == EMT_MOVE_RERUN;
+	m_flLinkDistance =
+		m_pLink && m_pPrevious && m_pCurrent ? PointSegmentDistance(m_pActor->origin, m_pPrevious->pos, m_pCurrent->pos) : -1;
+	if (!m_pCurrent || !(m_pCurrent->flags & NNF_EXACT)) {
+		return turn > (reruns ? 90 : runs ? 30 : 120);
+	}
+	if (m_flLinkDistance < 0) {
+		return turn > 3;
+	}
+	// The nearer he is to the line, the less it matters.
+	const f32 limit = runs || reruns ? 3 : 6;
+	const BBox& body = *m_pActor->GetLocalBox();
+	const f32 width = std::hypot(body.max.x - body.min.x, body.max.z - body.min.z) / 2;
+	return m_flLinkDistance > width ? turn > limit : m_flLinkDistance > width / 2 && turn > 2 * limit;
+}
