@@ -85,7 +85,7 @@ bool CTAIBPistolUse::CanChangeWeapon() const {
 
 // Who has lost his gun keeps the pistol in his hand. Here he doesn't look for an enemy whom only others see.
 bool CTAIBPistolUse::CanStop(i32 reason) {
-	return m_bLose && m_nState == eUsePistol && !m_pActor->AIR_LastEnemyTrue() && CanChangeWeapon();
+	return m_bLose && m_nState == eUsePistol && (!m_pActor->AIR_LastEnemyTrue() || IsAttackBlockedTooLong()) && CanChangeWeapon();
 }
 
 bool CTAIBPistolUse::SubCondition_CTAIBFleeFromProjectile(u32 permission) {

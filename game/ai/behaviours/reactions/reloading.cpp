@@ -87,7 +87,9 @@ bool CTAIBReloading::Begin() {
 		return End(ebrResultError);
 	}
 	m_nWeaponId = u32(brain.m_nWeaponId);
-	m_bHasPistol = m_pActor->FindWeaponByType(EWT_PISTOL) && (m_pActor->m_dwAnimAvailability & PISTOL_CHANGE) == PISTOL_CHANGE;
+	// Whose gun is a pistol already would only stand there with it.
+	m_bHasPistol = weapon->GetWeaponType() != EWT_PISTOL && m_pActor->FindWeaponByType(EWT_PISTOL) &&
+	               (m_pActor->m_dwAnimAvailability & PISTOL_CHANGE) == PISTOL_CHANGE;
 	if (m_fCoverDistance < 0) {
 		m_fCoverDistance = m_pActor->m_fReloadDistance;
 	}
