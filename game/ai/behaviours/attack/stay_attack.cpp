@@ -352,8 +352,7 @@ bool CTAIBStayAttack::IsFireLineBlocked() {
 		return false;
 	}
 	if (PlaceTrace trace; GetPlaceTrace(trace)) {
-		static constexpr i32 STOPS_SHOTS = 0x12;
-		const TraceResult way = NavTrace(m_pActor->origin + trace.offset, trace.end, trace.box, STOPS_SHOTS);
+		const TraceResult way = NavTrace(m_pActor->origin + trace.offset, trace.end, trace.box, SHOT_MASK);
 		if (way.startSolid || way.fraction < MOST_OF_THE_WAY) {
 			return true;
 		}

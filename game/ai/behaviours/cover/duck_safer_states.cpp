@@ -87,14 +87,13 @@ QVec3 CTAIBDuckSafer::GetEnemyPoint() const {
 // Traced twice a second.
 bool CTAIBDuckSafer::IsTrickLineBlocked() {
 	static constexpr f32 KEPT = 0.5f, ABOVE_COVER = 1350, FREE = 0.99f;
-	static constexpr i32 STOPS_SHOTS = 0x12;
 	if (g_fAITime < m_fTrickCheckTime) {
 		return HasFlag(DSF_LINE_BLOCKED);
 	}
 	m_fTrickCheckTime = g_fAITime + KEPT;
 	bool isBlocked = false;
 	if (m_pActor->AIR_GetEnemyPtr()) {
-		const TraceResult line = NavTrace(m_pActor->origin + QVec3{0, ABOVE_COVER, 0}, GetEnemyPoint(), {}, STOPS_SHOTS);
+		const TraceResult line = NavTrace(m_pActor->origin + QVec3{0, ABOVE_COVER, 0}, GetEnemyPoint(), {}, SHOT_MASK);
 		isBlocked = line.startSolid || line.fraction < FREE;
 	}
 	SetFlag(DSF_LINE_BLOCKED, isBlocked);

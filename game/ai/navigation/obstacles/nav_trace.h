@@ -10,6 +10,8 @@ struct TraceRequest;
 TraceResult NavTrace(const QVec3& from, const QVec3& to, const BBox& box, i32 mask);
 // The ground for nodes and links, and their obstacles.
 inline constexpr i32 GROUND_MASK = 0x44;
+// For lines of fire: passes only what lets shots through, so not a grate through which one merely sees.
+inline constexpr i32 SHOT_MASK = 0x12;
 // Straight down, as deep as ground is looked for.
 TraceResult TraceGround(const QVec3& from, const BBox& box);
 

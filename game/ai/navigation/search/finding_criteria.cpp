@@ -161,9 +161,8 @@ bool TStrafeMovement::IsGoal(const TNavNode& node) const {
 }
 
 bool TStrafeMovement::CanFireFrom(const TNavNode& node) const {
-	static constexpr i32 FIRE_MASK = 0x12;
 	static constexpr f32 SEEN = 0.9f;
-	const TraceResult trace = NavTrace(node.pos + m_vTraceOffset, m_vTraceEnd, {m_vTraceMins, m_vTraceMaxs}, FIRE_MASK);
+	const TraceResult trace = NavTrace(node.pos + m_vTraceOffset, m_vTraceEnd, {m_vTraceMins, m_vTraceMaxs}, SHOT_MASK);
 	if (trace.startSolid || trace.fraction < SEEN) {
 		return false;
 	}

@@ -84,7 +84,6 @@ f32 TNearTPMovement::GetThreatSide(const TNavNode& node, const TNavTactic& tacti
 // The actor looks from where he leans or stands up to shoot. A tactic for one side is useless against a
 // threat on the other.
 bool TNearTPMovement::IsThreatInView(const TNavNode& node, const TNavTactic& tactic) const {
-	static constexpr i32 VIEW_MASK = 0x12;
 	static constexpr f32 STEP_AHEAD = 2000, STEP_ASIDE = 750, LEAST_SIDE = 0.01f, SEEN = 0.9f, NEAR_MISS = 3000;
 	const f32 side = GetThreatSide(node, tactic);
 	const QVec3 threat = Normalized(m_vThreat - node.pos);
@@ -112,7 +111,7 @@ bool TNearTPMovement::IsThreatInView(const TNavNode& node, const TNavTactic& tac
 		return true;
 	}
 	const QVec3 seen = m_vThreat + m_vEyeOffset;
-	const TraceResult trace = NavTrace(eyes, seen, {}, VIEW_MASK);
+	const TraceResult trace = NavTrace(eyes, seen, {}, SHOT_MASK);
 	return trace.fraction >= SEEN || (m_bNearMissOk && VectorLengthSquared(trace.end - seen) <= NEAR_MISS * NEAR_MISS);
 }
 
