@@ -215,6 +215,9 @@ void CActor::ForgetFormerLife() {
 	m_nTurnPhase = 2;
 	std::fill(std::begin(m_nVisibilityWork), std::end(m_nVisibilityWork), 0u);
 	m_fMemoryRadius = 0;
+	m_nShellShockKind = m_nDeathShockState = 0;
+	m_fPainLevel = 0;
+	m_nSignificantPainAnim = -1;
 	m_nCurrentWeapon = EWI_TOTAL;
 }
 
@@ -271,14 +274,10 @@ void CActor::ResetPain() {
 	m_fShellShockPause = 3;
 	m_fShellShockThreshold = 100;
 	m_fShellShockStart = 0;
-	m_nShellShockKind = 0;
-	m_fPainLevel = 0;
 	m_fPainDecay = 60;
 	m_fPainThreshold = 20;
 	m_fSignificantPainChance = 80;
 	m_fLoseWeaponChance = 50;
-	m_nSignificantPainAnim = -1;
-	m_nDeathShockState = 0;
 	m_nHumorCount = m_nPainCount = m_nDuckDeathCount = m_nFrontDeathCount = m_nBackDeathCount = 0;
 }
 
@@ -306,7 +305,9 @@ void CActor::ResetPerception() {
 // --- A new life
 
 void CActor::Revive() {
+	static constexpr u32 PAIN = AIAP_DISABLEPAIN | AIAP_DISABLESIGNPAIN;
 	CMonster::Revive();
+	m_dwActorSettings = (m_dwActorSettings & ~PAIN) | (m_dwInitialSettings & PAIN); // who dies slowly feels none
 	m_dwMonsterFlags &= ~MNF_BUILT_IN_WEAPON;
 	m_dwActorState = AISS_INITIALIZED | AISS_REVIVED;
 	for (i32 type = 0; type < AMMO_TOTAL; type++) {
@@ -334,4 +335,7 @@ void CActor::Revive() {
 		CreateMaster(nullptr);
 	}
 	m_fHealth = std::max(m_fMaxHealth, 1.0f); // the initial value, unless a maximum was set
+	if (m_pShadow) {
+		m_pShadow->SetMoveMode(MSJM_GROUND_MOVING); // the dead stay where they are
+	}
 }

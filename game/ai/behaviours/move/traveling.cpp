@@ -62,6 +62,9 @@ bool CTAIBTraveling::IsUseful(CEntity& item, Need need, i32 weapon) {
 		return false;
 	}
 	const i32 type = info->m_nItemType;
+	if (type == AIT_WEAPON && need != Need::THAT_WEAPON && (m_pActor->m_dwWeaponMask & (1u << info->m_nSubType))) {
+		return false; // soldiers get no ammunition from a gun that they have already
+	}
 	switch (need) {
 	case Need::CARE: return type == AIT_HEALTH || type == AIT_ARMOR;
 	case Need::BETTER_WEAPON: return type == AIT_WEAPON && (weapon == EWI_TOTAL || IsWeaponPreferred(info->m_nSubType, weapon));
