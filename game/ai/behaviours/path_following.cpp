@@ -240,6 +240,19 @@ const TNavNode* CTAIBaseBehavior::GetLiftNode() const {
 	           : nullptr;
 }
 
+// Perhaps nobody starts it. Then everybody takes another way from now on, if there is one.
+void CTAIBaseBehavior::WaitForLift(const TNavNode& lift) {
+	static constexpr f32 PATIENCE = 15;
+	static constexpr u8 DETOUR = 255; // worth so many times the length of the link
+	UpdateNodeTime();
+	m_flLiftWait = m_pActor->origin.y > lift.pos.y ? 0 : m_flLiftWait + g_fAIFrameTime;
+	if (m_flLiftWait > PATIENCE) {
+		m_flLiftWait = 0;
+		m_pLink->badCount = DETOUR;
+		SetState(AIBS_REPATH, true);
+	}
+}
+
 bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	if (!UpdateDuckForPassage()) {
 		SetState(AIBS_PATHNOTACTUAL, true);
@@ -251,7 +264,7 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	static constexpr f32 NEAR = 300;
 	const TNavNode* lift = GetLiftNode();
 	if (lift) {
-		UpdateNodeTime();
+		WaitForLift(*lift);
 	}
 	if (!SteerToNode(lift ? *lift : *m_pCurrent)) {
 		SetState(AIBS_REPATH, true);

@@ -113,6 +113,28 @@ TEST_CASE_FIXTURE(MovementGame, "An actor who walks against something looks for 
 	CHECK((ground.states[node].flags & NSF_UNPASSABLE));
 }
 
+TEST_CASE_FIXTURE(MovementGame, "Who waits for a lift in vain takes the stairs") {
+	const QVec3 lift = {0, 300, 0}, above = {500, 3500, 0}, foot = {6000, 300, 0}, head = {6000, 3500, 0};
+	Draw({lift, above, foot, head}, {{0, 1, NLF_COOL}, {0, 2}, {2, 3}, {3, 1}});
+	MakeRoom();
+	ground.IndexNodes(false);
+	TNodeSearch<TPositionMovement> search;
+	const auto stand = [&](f32 height, i32 seconds) {
+		for (i32 frame = 0; frame < 20 * seconds; frame++) {
+			MoveTo({0, height, 0});
+			walker->MoveAlongPath(false);
+		}
+	};
+	StartPath(1);
+	REQUIRE(walker->m_pPrevious == &ground.nodes[0]);
+	stand(0, 10);
+	stand(1000, 2); // it takes him up, and comes back
+	stand(0, 10);
+	CHECK(Find(search, 0, 1) == Ids{0, 1});
+	stand(0, 6);
+	CHECK(Find(search, 0, 1) == Ids{0, 2, 3, 1});
+}
+
 TEST_CASE_FIXTURE(MovementGame, "He cuts the corner at a node, but not where steps follow") {
 	DrawLine();
 	StartPath(3);
