@@ -281,6 +281,8 @@ void CTechnics::FollowLink() {
 		m_nTagStamp = -1;
 		PreUpdate();
 		UpdateShape();
+	} else {
+		m_vVelocity = {};
 	}
 	UpdateDriverCamera();
 	PlaceDriver();

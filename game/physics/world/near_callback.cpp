@@ -88,6 +88,18 @@ static dContactGeom SoftenDepth(dContactGeom place, const Party& a, const Party&
 	return place;
 }
 
+// How fast a vehicle comes towards the other one. It has no body, so without this it would sink into whoever stands before it.
+// What is faster hasn't driven there, but was put there.
+static f32 GetVehicleSpeed(const Party& a, const Party& b, const dReal* normal) {
+	static constexpr f32 FASTEST = 30; // metres a second
+	const auto getVelocity = [](const Party& party) {
+		const CEntity* entity = party.body ? nullptr : PhysicUserDataGetEntity(party.base);
+		return entity && entity->m_dwType == ET_TECHNICS ? ToPhysic(entity->m_vVelocity) : QVec3{};
+	};
+	const QVec3 velocity = getVelocity(b) - getVelocity(a);
+	return VectorLength(velocity) < FASTEST ? std::max(Dot(velocity, QVec3{normal[0], normal[1], normal[2]}), 0.0f) : 0;
+}
+
 // Makes joints for all contacts whose materials have a contact type. Returns the deepest of these.
 static Hit MakeContactJoints(CPhysicThread& thread, const Party& a, const Party& b, i32 count) {
 	Hit deepest;
@@ -108,7 +120,9 @@ static Hit MakeContactJoints(CPhysicThread& thread, const Party& a, const Party&
 		if (contact->geom.depth > deepest.depth) {
 			deepest = {contact, type, surface1, surface2, contact->geom.depth};
 		}
-		dxJoint* joint = dJointCreateContact(thread.m_pWorld, thread.m_pContactGroup, type->surface, SoftenDepth(contact->geom, a, b),
+		dSurfaceParameters surface = type->surface;
+		surface.motionN = GetVehicleSpeed(a, b, contact->geom.normal);
+		dxJoint* joint = dJointCreateContact(thread.m_pWorld, thread.m_pContactGroup, surface, SoftenDepth(contact->geom, a, b),
 		                                     contact->frictionDirection);
 		dBodyPairContactWake(joint, a.body, b.body);
 	}

@@ -53,7 +53,7 @@ void dxJointContact::GetInfo2(dJointInfo2& info) {
 	info.SetBounds(0, 0, dInfinite);
 	const dReal erp = surface.mode & dContactSoftERP ? surface.soft_erp : info.erp;
 	const dReal depth = std::max(contact.geom.depth - world->contact_surface_layer, 0.0f);
-	info.c[0] = std::min(depth * info.fps * erp, world->contact_max_vel);
+	info.c[0] = std::min(depth * info.fps * erp, world->contact_max_vel) + surface.motionN;
 	if (surface.mode & dContactSoftCFM)
 		info.cfm[0] = surface.soft_cfm;
 	if ((surface.mode & dContactBounce) && surface.bounce_vel >= 0) {

@@ -34,6 +34,7 @@ struct dSurfaceParameters {
 	dReal soft_cfm = 0;
 	dReal motion1 = 0, motion2 = 0;
 	dReal slip1 = 0, slip2 = 0;
+	dReal motionN = 0; // metres a second by which the two must part, beside what their depth asks for
 };
 
 struct dContact {
