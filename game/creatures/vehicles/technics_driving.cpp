@@ -268,10 +268,10 @@ void CTechnics::UpdateBodyTurn() {
 	}
 }
 
-// When the view is steadied, the barrel keeps its direction while its carrier turns. A tank stays where the soldier who moved it has fallen.
+// When the view is steadied, the barrel keeps its direction while its carrier turns. A tank stays where the soldier who moves it has fallen.
 void CTechnics::FollowLink() {
-	const CEntity* carrier = m_Link.Get();
-	if (carrier && carrier->m_dwType != ET_RAGDOLL) {
+	CEntity* carrier = m_Link.Get();
+	if (carrier && carrier->GetAnimStateOwner()->m_dwType != ET_RAGDOLL) {
 		const f32 heading = angles.heading;
 		CEntity::FollowLink();
 		if (m_ViewFilter.IsOn()) {

@@ -141,10 +141,11 @@ static void TellOwners(const Party& a, const Party& b, const Hit& hit, i32 frame
 	}
 }
 
-// What is linked to something goes wherever that goes. If the two pushed each other, they would fly off together.
+// What is linked to something goes wherever that goes. If the two pushed each other, they would fly off together. Who has been
+// knocked down is in the table of entities, but his ragdoll isn't.
 static bool AreLinked(const CPhysicBase* a, const CPhysicBase* b) {
-	const CEntity *first = PhysicUserDataGetEntity(a), *second = PhysicUserDataGetEntity(b);
-	return first && second && first != second && first->GetCarrier() == second->GetCarrier();
+	CEntity *first = PhysicUserDataGetEntity(a), *second = PhysicUserDataGetEntity(b);
+	return first && second && first != second && first->GetTableEntity()->GetCarrier() == second->GetTableEntity()->GetCarrier();
 }
 
 // What a storm whirls around doesn't strike down the creature that casts it.
