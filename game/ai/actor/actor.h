@@ -532,8 +532,8 @@ public:
 	f32 m_fAttackAfterMoveTime = 0;
 	f32 m_fContactAttackBlock = 0;
 	f32 m_fReloadDistance = 0;
-	i32 m_nReloadPosture = 0; // 1 standing, 2 ducked
-	i32 m_nReportedReloadPosture = 0;
+	i32 m_nReloadPosture = ARP_NONE;
+	i32 m_nReportedReloadPosture = ARP_NONE;
 	i32 m_nShotableTarget = 0;
 	f32 m_fShotableTime = 0;
 	f32 m_fMeleeHeight = 1600;

@@ -188,6 +188,9 @@ enum EMoveType : i32 {
 
 enum ActorBodyType : i32 { ABT_BIPEDLIKE, ABT_CRABLIKE, ABT_FISHLIKE, ABT_BELAZLIKE, ABT_HUMANLIKE };
 
+// How he stands while he reloads; none lets him choose.
+enum ActorReloadPosture : i32 { ARP_NONE, ARP_STANDING, ARP_DUCKED };
+
 enum ActorJumpState : i32 { AJS_NONE, AJS_START, AJS_FLIGHT, AJS_LANDING };
 
 // How sure an actor is of its enemy.

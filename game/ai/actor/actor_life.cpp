@@ -250,7 +250,7 @@ void CActor::ResetMovement() {
 	m_PathfinderSettings[1] = 1;
 	m_fAttackAfterMoveTime = 0;
 	m_fReloadDistance = 30000;
-	m_nReloadPosture = m_nReportedReloadPosture = 0;
+	m_nReloadPosture = m_nReportedReloadPosture = ARP_NONE;
 	m_nPrevWeaponInput = 0;
 	m_flVelocity = m_fOwnSpeedEstimate = m_fSpeedDropTime = 0;
 	m_JumpParameters[0] = m_JumpParameters[1] = 8000;

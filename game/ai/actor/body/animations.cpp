@@ -165,7 +165,7 @@ void CActor::UpdateJumpAnimation() {
 
 // A state of the whole body that ends with its animation. True when that is over.
 bool CActor::PlayState(const char* name) {
-	m_nReloadPosture = 0;
+	m_nReloadPosture = ARP_NONE;
 	return PlayToEnd(name);
 }
 

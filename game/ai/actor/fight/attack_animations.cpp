@@ -11,8 +11,7 @@
 #include "game/scripting/lua/lua_script.h"
 #include "game/weapons/weapon.h"
 
-static constexpr i32 HI = 1;                   // animation channel
-static constexpr i32 STANDING = 1, DUCKED = 2; // reload postures; 0 for none
+static constexpr i32 HI = 1; // animation channel
 
 // The names at a wall, by stance and side: standing right and left, ducked right and left.
 using WallNames = const char* const[4];
@@ -212,24 +211,24 @@ EAttackAnimationResult CActor::AnimateCommonAttack(bool moving) {
 // An actor who began to reload while ducked stays ducked.
 EAttackAnimationResult CActor::AnimateReload(i32 previousPosture) {
 	const bool isAlternative = m_nMoveType == EMT_MOVE_ALTERNATIVE;
-	const bool isDucked = previousPosture ? previousPosture == DUCKED : (m_dwMonsterFlags & MNF_DUCKED) && !isAlternative;
+	const bool isDucked = previousPosture ? previousPosture == ARP_DUCKED : (m_dwMonsterFlags & MNF_DUCKED) && !isAlternative;
 	if (!isDucked && !isAlternative && !(m_dwAnimAvailability & AIAA_HASRELOAD)) {
 		m_dwActorControl &= ~AICS_ATTACKING;
 		return earNone;
 	}
 	PlayBothChannels(isDucked ? "reload_dck" : isAlternative ? "alt_reload" : "reload", true);
-	m_nReloadPosture = m_nReportedReloadPosture = isDucked ? DUCKED : STANDING;
+	m_nReloadPosture = m_nReportedReloadPosture = isDucked ? ARP_DUCKED : ARP_STANDING;
 	return earBodyAttack;
 }
 
 static void TellScripts(const CActor& actor, bool begins, i32 posture) {
-	CLuaScript::ReloadCheck(actor.dwNumber, begins, posture == STANDING ? "standed" : "ducked");
+	CLuaScript::ReloadCheck(actor.dwNumber, begins, posture == ARP_STANDING ? "standed" : "ducked");
 }
 
 EAttackAnimationResult CActor::AIU_SetAttackAnimation(bool moving) {
-	const i32 previousPosture = std::exchange(m_nReloadPosture, 0);
+	const i32 previousPosture = std::exchange(m_nReloadPosture, ARP_NONE);
 	if (!(m_dwActorControl & AICS_RELOADING) && m_nReportedReloadPosture) {
-		TellScripts(*this, false, std::exchange(m_nReportedReloadPosture, 0));
+		TellScripts(*this, false, std::exchange(m_nReportedReloadPosture, ARP_NONE));
 	}
 	if (!(m_dwActorControl & AICS_ATTACKING)) {
 		return earNone;

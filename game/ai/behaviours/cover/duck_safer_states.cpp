@@ -329,7 +329,6 @@ bool CTAIBDuckSafer::CheckLineOfFire() {
 // --- What he does
 
 void CTAIBDuckSafer::PerformState() {
-	static constexpr i32 DUCKED = 2;
 	static constexpr f32 FULL = 0.99f;
 	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
 	if (IsStanding()) {
@@ -343,7 +342,7 @@ void CTAIBDuckSafer::PerformState() {
 		case DUCK_GRENADE: ThrowFromCover(); break;
 		case RELOADING:
 			brain.m_dwFlags &= ~ABF_NO_RELOAD;
-			m_pActor->m_nReloadPosture = DUCKED;
+			m_pActor->m_nReloadPosture = ARP_DUCKED;
 			if (!m_pActor->AIR_ProcessReloading() && m_pActor->IsReadyToFire() && GetFilling() < FULL) {
 				brain.m_dwFlags |= ABF_RELOAD_EARLY;
 			}

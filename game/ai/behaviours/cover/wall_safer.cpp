@@ -24,8 +24,6 @@
 #include "game/scripting/lua_machines/lua_sm_event.h"
 #include "game/weapons/weapon.h"
 
-static constexpr i32 SURELY_SEEN = 3; // told to the squad
-
 CTAIBWallSafer::CTAIBWallSafer() {
 	FindAnimations();
 }
@@ -209,8 +207,7 @@ bool CTAIBWallSafer::Evaluate() {
 	}
 	m_pActor->AIC_SetDucked(m_nPosture);
 	if (m_nPosture) {
-		static constexpr i32 DUCKED = 2;
-		m_pActor->m_nReloadPosture = DUCKED;
+		m_pActor->m_nReloadPosture = ARP_DUCKED;
 	}
 	if (m_eState != EXIT && m_eState != CONTACT && IsContactNear()) {
 		ChangeState(CONTACT);

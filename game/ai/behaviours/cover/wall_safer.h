@@ -56,6 +56,7 @@ private:
 		STATE_COUNT
 	};
 	enum Side : u32 { LEFT, RIGHT };
+	static constexpr i32 SURELY_SEEN = 3; // told to the squad
 	enum Mode : i32 {
 		MAY_DUCK = 0x1,
 		STANDS = 0x2,

@@ -400,7 +400,7 @@ bool CTAIBWallSafer::AimFromWall() {
 
 bool CTAIBWallSafer::AttackFromWall() {
 	static constexpr f32 LONGEST = 7, LONGEST_AUTOMATIC = 5, SETTLED = 1;
-	static constexpr i32 SURELY_SEEN = 3, PATIENCE = 10;
+	static constexpr i32 PATIENCE = 10;
 	if (AimFromWall()) {
 		return true;
 	}

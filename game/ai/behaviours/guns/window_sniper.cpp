@@ -77,7 +77,6 @@ static constexpr struct {
 
 // He reloads while he hides, and only shoots where he stays.
 void CTAIBWindowSniper::TakeSettings(bool isFirst) {
-	static constexpr i32 DUCKED = 2;
 	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
 	const auto& state = STATES[m_nState];
 	const bool hides = m_nState == HIDE;
@@ -88,7 +87,7 @@ void CTAIBWindowSniper::TakeSettings(bool isFirst) {
 	brain.m_nAimModeRequest = isFirst ? state.firstAimMode : state.aimMode;
 	m_pActor->AIC_MoveType(isFirst ? state.firstGait : state.gait);
 	if (hides) {
-		m_pActor->m_nReloadPosture = DUCKED;
+		m_pActor->m_nReloadPosture = ARP_DUCKED;
 	}
 	if (isFirst) {
 		return;

@@ -428,7 +428,6 @@ void CTAIBReloading::WatchMelee() {
 
 void CTAIBReloading::StartReload() {
 	static constexpr f32 FULL = 0.99f;
-	static constexpr i32 DUCKED = 2;
 	m_nState = ersReload;
 	if (m_pActor->GetCurrentWeaponAmmoFilling() > FULL) {
 		return;
@@ -441,7 +440,7 @@ void CTAIBReloading::StartReload() {
 		m_pActor->AIC_BodyYawToLegs();
 	}
 	if (m_bMayDuck) {
-		m_pActor->m_nReloadPosture = DUCKED;
+		m_pActor->m_nReloadPosture = ARP_DUCKED;
 		m_pActor->AIC_Duck();
 	} else {
 		m_pActor->AIC_StandUp();
@@ -476,7 +475,6 @@ void CTAIBReloading::FaceWhileReloading() {
 }
 
 void CTAIBReloading::TurnToWall() {
-	static constexpr i32 DUCKED = 2;
 	const TNavTactic* tactic = GetTactic();
 	if (!tactic || IsCarriedOff(*m_pActor, *m_pCoverNode)) {
 		StopPointApproach();
@@ -486,7 +484,7 @@ void CTAIBReloading::TurnToWall() {
 	m_pActor->AIC_BodyYawToLegs();
 	HoldAt(m_pCoverNode->pos);
 	if (m_bMayDuck) {
-		m_pActor->m_nReloadPosture = DUCKED;
+		m_pActor->m_nReloadPosture = ARP_DUCKED;
 	}
 }
 
