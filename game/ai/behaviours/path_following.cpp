@@ -13,6 +13,7 @@
 #include "game/core/game_cvars.h"
 
 static constexpr i32 WENT_ROUND = -2;
+static constexpr u8 SHUNNED = 255; // a detour of so many times its length is better than the link
 
 // The one after that to which he goes.
 static const TNavNode* GetNextNode(const CNodePath* path) {
@@ -44,6 +45,9 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 		}
 		m_nWayOut = WENT_ROUND;
 		return true;
+	}
+	if (GetLiftNode()) {
+		return false; // from a lift on its way up the next steps would lead over its edge
 	}
 	const bool isThere = m_pActor->GetFrameNode() == &node;
 	if (node.flags & NNF_EXACT) {
@@ -107,6 +111,13 @@ void CTAIBaseBehavior::ApplyPathStep() {
 	}
 }
 
+// Only lifts have such steep links.
+static bool LeadsUpByLift(const TNavNode& from, const TNavNode& to) {
+	static constexpr f32 STEEPEST_SLOPE = 45;
+	const TNavLink* link = VectorPitch(to.pos - from.pos) > STEEPEST_SLOPE ? from.FindLink(to.id) : nullptr;
+	return link && (link->flags & NLF_COOL) && !(link->flags & (NLF_CLIMB | NLF_JUMP));
+}
+
 void CTAIBaseBehavior::EnterLink() {
 	static constexpr f32 LONG_LINK = 1000; // and more: watched for going astray
 	static constexpr f32 STEEP = 30;
@@ -118,6 +129,9 @@ void CTAIBaseBehavior::EnterLink() {
 	SetState(AIBS_CHECKDISTTOCURNODE, LONG_LINK + Distance(origin, m_pCurrent->pos) <= length);
 	SetState(AIBS_DONTCHECKOBSTACLE, VectorPitch(way) > STEEP);
 	MarkClimbLink();
+	if (LeadsUpByLift(*m_pCurrent, *m_pPrevious) && m_pLink->badCount < SHUNNED) {
+		ShunLift(); // on the way down he would fall from it, or into its shaft
+	}
 }
 
 // The link that he is on, or the next one.
@@ -230,27 +244,28 @@ static void HoldOnLink(CActor& actor, const QVec3& from, const QVec3& to) {
 	actor.AIC_SetMoveSegment(to + shift, from + shift);
 }
 
-// The node on a lift, on which he waits until it has taken him to the height of the next one. Only lifts have such steep links.
+// The node on a lift, on which he waits until it has taken him to the height of the next one.
 const TNavNode* CTAIBaseBehavior::GetLiftNode() const {
-	static constexpr f32 STEEPEST_SLOPE = 45, NODE_HEIGHT = 300, STEP = 400;
-	const bool mayBeLift = m_pLink && m_pPrevious && (m_pLink->flags & NLF_COOL) && !(m_pLink->flags & (NLF_CLIMB | NLF_JUMP));
-	return mayBeLift && VectorPitch(m_pCurrent->pos - m_pPrevious->pos) > STEEPEST_SLOPE &&
-	               m_pCurrent->pos.y - NODE_HEIGHT - m_pActor->origin.y > STEP
-	           ? m_pPrevious
-	           : nullptr;
+	static constexpr f32 NODE_HEIGHT = 300, STEP = 400;
+	const bool isBelow = m_pLink && m_pPrevious && m_pCurrent->pos.y - NODE_HEIGHT - m_pActor->origin.y > STEP;
+	return isBelow && LeadsUpByLift(*m_pPrevious, *m_pCurrent) ? m_pPrevious : nullptr;
 }
 
-// Perhaps nobody starts it. Then everybody takes another way from now on, if there is one.
+// Perhaps nobody starts it. Once somebody has found that out, the others soon look for another way, too.
 void CTAIBaseBehavior::WaitForLift(const TNavNode& lift) {
-	static constexpr f32 PATIENCE = 15;
-	static constexpr u8 DETOUR = 255; // worth so many times the length of the link
+	static constexpr f32 PATIENCE = 15, SHORT = 3;
 	UpdateNodeTime();
 	m_flLiftWait = m_pActor->origin.y > lift.pos.y ? 0 : m_flLiftWait + g_fAIFrameTime;
-	if (m_flLiftWait > PATIENCE) {
+	if (m_flLiftWait > (m_pLink->badCount < SHUNNED ? PATIENCE : SHORT)) {
 		m_flLiftWait = 0;
-		m_pLink->badCount = DETOUR;
-		SetState(AIBS_REPATH, true);
+		ShunLift();
 	}
+}
+
+// Everybody takes another way from now on, if there is one.
+void CTAIBaseBehavior::ShunLift() {
+	m_pLink->badCount = SHUNNED;
+	SetState(AIBS_REPATH, true);
 }
 
 bool CTAIBaseBehavior::MoveAlongPath(bool face) {

@@ -367,6 +367,7 @@ private:
 	bool RestsBeforeObstacle();
 	const TNavNode* GetLiftNode() const;
 	void WaitForLift(const TNavNode& lift);
+	void ShunLift();
 	void NoteProgress(bool walks);
 	void FaceWhileRushing(f32 straight);
 	EStopKind WaitForOccupant();

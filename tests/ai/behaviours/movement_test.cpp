@@ -36,9 +36,9 @@ struct MovementGame : PathGame {
 		}
 		ground.IndexNodes(false);
 	}
-	void StartPath(i32 goal) {
+	void StartPath(i32 goal, i32 start = 0) {
 		TNodeSearch<TNodeMovement> search;
-		search.m_pStartNode = &ground.nodes[0];
+		search.m_pStartNode = &ground.nodes[start];
 		search.m_pGoalNode = &ground.nodes[goal];
 		walker->m_pPath = search.Search(nullptr);
 		REQUIRE(walker->m_pPath);
@@ -113,26 +113,32 @@ TEST_CASE_FIXTURE(MovementGame, "An actor who walks against something looks for 
 	CHECK((ground.states[node].flags & NSF_UNPASSABLE));
 }
 
-TEST_CASE_FIXTURE(MovementGame, "Who waits for a lift in vain takes the stairs") {
+TEST_CASE_FIXTURE(MovementGame, "A lift takes him up, but he takes the stairs down, and also up when he has waited in vain") {
 	const QVec3 lift = {0, 300, 0}, above = {500, 3500, 0}, foot = {6000, 300, 0}, head = {6000, 3500, 0};
-	Draw({lift, above, foot, head}, {{0, 1, NLF_COOL}, {0, 2}, {2, 3}, {3, 1}});
+	Draw({lift, above, foot, head}, {{0, 1, NLF_COOL}, {0, 2}, {1, 0, NLF_COOL}, {1, 3}, {2, 0}, {2, 3}, {3, 1}, {3, 2}});
 	MakeRoom();
 	ground.IndexNodes(false);
 	TNodeSearch<TPositionMovement> search;
 	const auto stand = [&](f32 height, i32 seconds) {
 		for (i32 frame = 0; frame < 20 * seconds; frame++) {
 			MoveTo({0, height, 0});
+			CHECK(!walker->PassNode());
 			walker->MoveAlongPath(false);
 		}
 	};
 	StartPath(1);
 	REQUIRE(walker->m_pPrevious == &ground.nodes[0]);
 	stand(0, 10);
-	stand(1000, 2); // it takes him up, and comes back
+	stand(2700, 2); // it takes him up, and comes back
 	stand(0, 10);
 	CHECK(Find(search, 0, 1) == Ids{0, 1});
 	stand(0, 6);
 	CHECK(Find(search, 0, 1) == Ids{0, 2, 3, 1});
+
+	CHECK(Find(search, 1, 0) == Ids{1, 0});
+	MoveTo({500, 3200, 0});
+	StartPath(0, 1);
+	CHECK(Find(search, 1, 0) == Ids{1, 3, 2, 0});
 }
 
 TEST_CASE_FIXTURE(MovementGame, "He cuts the corner at a node, but not where steps follow") {
