@@ -58,7 +58,9 @@ void CEntityManager::SendAllLasting(i32 client, bool isLoaded) {
 	CFlame::ShowBurning(client);
 	for (TLastingFX& shown : m_Lasting) {
 		const CEntity* entity = FindShown(shown);
-		if ((!entity && !shown.entity.IsEmpty()) || (isLoaded && shown.kind == LFX_FIRE)) {
+		// A stream may have come to its end.
+		const bool isKept = isLoaded && (shown.kind == LFX_FIRE || shown.fx.type == EFX_STREAMCTRL);
+		if ((!entity && !shown.entity.IsEmpty()) || isKept) {
 			continue;
 		}
 		if (entity) {

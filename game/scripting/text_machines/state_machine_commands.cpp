@@ -34,8 +34,16 @@ static void SendTextFX(i32 type, i32 originator, const char* text) {
 	gm->SendClientFX(ClientFXRecord(type, originator).SetText(text));
 }
 
+static i32 HashName(const char* name) {
+	return i32(std::hash<std::string_view>()(name));
+}
+
 static void StartStream(const char* name, i32 info) {
-	gm->SendClientFX(ClientFXRecord(EFX_STREAMCTRL, 1).SetInfo(info).SetText(name));
+	g_pEM->SendLasting({LFX_MUSIC, {}, HashName(name), ClientFXRecord(EFX_STREAMCTRL, 1).SetInfo(info).SetText(name)});
+}
+
+static void EndStream(const char* name, i32 originator) {
+	g_pEM->SendLasting({LFX_MUSIC, {}, HashName(name), ClientFXRecord(EFX_STREAMCTRL, originator).SetText(name)}, true);
 }
 
 static void HideRoom(const char* name, bool hide) {
@@ -50,7 +58,7 @@ static void HideRoom(const char* name, bool hide) {
 
 static void HideBrush(const char* name, bool hide) {
 	const ClientFXRecord fx = ClientFXRecord(EFX_HIDEBRUSH, hide).SetText(name);
-	g_pEM->SendLasting({LFX_HIDDEN_BRUSH, {}, i32(std::hash<std::string_view>()(name)), fx}, !hide);
+	g_pEM->SendLasting({LFX_HIDDEN_BRUSH, {}, HashName(name), fx}, !hide);
 }
 
 // The lowest bit is the direction, the others are the kind.
@@ -237,9 +245,9 @@ void CStateMachine::ExecCommand(i32 code, SMWordList& list, const SMState& state
 	}
 	switch (code) {
 	case SM_start_stream: StartStream(given.Text(0), given.Number(1)); break;
-	case SM_stop_stream: SendTextFX(EFX_STREAMCTRL, 0, given.Text(0)); break;
+	case SM_stop_stream: EndStream(given.Text(0), 0); break;
 	case SM_precache_stream: SendTextFX(EFX_STREAMCTRL, 2, given.Text(0)); break;
-	case SM_unload_stream: SendTextFX(EFX_STREAMCTRL, 3, given.Text(0)); break;
+	case SM_unload_stream: EndStream(given.Text(0), 3); break;
 	case SM_pause_track: SendFX(EFX_AUDIOCTRL, given.Number(0) == 0); break;
 	case SM_hidebrush: HideBrush(given.Text(0), true); break;
 	case SM_unhidebrush: HideBrush(given.Text(0), false); break;

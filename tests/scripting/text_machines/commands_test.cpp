@@ -141,7 +141,7 @@ TEST_CASE("commands that clients see") {
 		{"fade ( -4 100 )", EFX_FADEOUT, 4095, 3, -2, 0.1f, ""},
 		{"total_fade ( 3 )", EFX_FADETOTAL, 3, 0, 0, 0, ""},
 		{"start_stream ( tune 4 )", EFX_STREAMCTRL, 1, 10, 4, 0, "tune"},
-		{"unload_stream ( tune )", EFX_STREAMCTRL, 3, 8, 0, 0, "tune"},
+		{"unload_stream ( march )", EFX_STREAMCTRL, 3, 8, 0, 0, "march"},
 		{"pause_track ( 0 )", EFX_AUDIOCTRL, 1, 0, 0, 0, ""},
 		{"unhidebrush ( wall )", EFX_HIDEBRUSH, 0, 8, 0, 0, "wall"},
 		{"hideroom ( hall )", EFX_HIDEROOM, 0, 2, 1, 0, ""},
@@ -166,6 +166,16 @@ TEST_CASE("commands that clients see") {
 	game.Exec("hideroom ( attic )");
 	CHECK(game.recorder.effects.empty());
 	CHECK(game.Printed("Error!!! HIDEROOM: room 'attic' not found"));
+
+	// Who joins later hears the streams that haven't been stopped.
+	game.Exec("start_stream ( march 1 ) stop_stream ( march )");
+	game.recorder.effects.clear();
+	game.host.ConnectClient(0, "Ann");
+	std::string heard;
+	for (const SentEffect& effect : game.recorder.effects) {
+		heard += effect.record.type == EFX_STREAMCTRL ? effect.record.text : "";
+	}
+	CHECK(heard == "tune");
 }
 
 TEST_CASE("commands of a script reach the console") {
