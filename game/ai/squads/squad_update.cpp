@@ -172,7 +172,9 @@ f32 CTAIMaster::RateEnemy(const CTAIFriend& member) {
 	return hasRole ? m_pTemplate->roles[member.m_nRole].enemyPreference.GetValue(*this) : RateEnemyDefault();
 }
 
+// Who has died out of sight is still remembered, but whoever lives comes first.
 void CTAIMaster::ChooseEnemies() {
+	static constexpr f32 GONE = -0.5f;
 	for (i32 slot : m_Friends) {
 		i32 best = -1;
 		f32 bestValue = -1;
@@ -183,7 +185,8 @@ void CTAIMaster::ChooseEnemies() {
 				break;
 			}
 			m_nCurrentEnemy = enemy;
-			if (const f32 value = RateEnemy(m_Friends[slot]); value > bestValue) {
+			const f32 value = m_Enemies[enemy].GetCreature() ? RateEnemy(m_Friends[slot]) : GONE;
+			if (value > bestValue) {
 				best = enemy;
 				bestValue = value;
 			}

@@ -112,6 +112,13 @@ TEST_CASE("Friends fight the forced target, or otherwise the enemy whom they see
 	squad.Update();
 	CHECK(game.actors[0]->m_nEnemyUID == game.actors[3]->m_nUID);
 	CHECK(game.actors[1]->m_nEnemyUID == game.actors[3]->m_nUID);
+
+	// One who has died out of sight comes last.
+	squad.m_nForcedTarget = EntityUid::None;
+	game.actors[2]->m_nUID = EntityUid(i32(game.actors[2]->m_nUID) + 1000);
+	squad.m_dwMasterFlags |= MSF_CHOOSEENEMIES;
+	squad.Update();
+	CHECK(game.actors[0]->m_nEnemyUID == game.actors[3]->m_nUID);
 }
 
 TEST_CASE("When many squads have much to measure, each has its turn within a few frames") {
