@@ -1,9 +1,11 @@
 #include "game/editors/navigation/links/passage.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/math/angles.h"
 #include "engine/number_text.h"
+#include "game/ai/navigation/graph/indexator_memory.h"
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/creatures/actor_move.h"
@@ -12,6 +14,7 @@
 static constexpr f32 DIAGONAL = 1.4142135f;
 static constexpr f32 MIN_WIDTH = 636.3961f; // side of the square inside a circle with the smallest radius of a node, 450
 static constexpr f32 MIN_HEIGHT = 450;
+static constexpr f32 PERSON = 830; // people need a passage that is a little wider
 
 // --- Sizes
 
@@ -138,17 +141,44 @@ bool EmulateLink(const TEditNode& from, const TEditNode& to, f32& height, f32& w
 	return isNormal;
 }
 
-bool MeasureLinkWithEmulate(const TEditNode& from, const TEditNode& to, f32& height, f32& width) {
-	if (EmulateLink(from, to, height, width, false)) {
-		return true;
+// Two walls, or two trees, can leave room for the box with which links are tested, and yet stop a person: his body is round, as wide
+// as the box's diagonal.
+static bool IsTooNarrow(const TEditNode& from, const TEditNode& to) {
+	static constexpr f32 STEP = 50, HALF = STEP / 2;
+	static constexpr i32 REACH = i32(PERSON / STEP);                    // steps
+	static const BBox SLICE = {{-HALF, 300, -HALF}, {HALF, 600, HALF}}; // from knee to hip, if the node is just above the ground
+	const QVec3 way = to.pos - from.pos, along = Normalized(way), aside = Normalized({-way.z, 0, way.x}) * PERSON;
+	TWorkArray<f32> left, right; // free room at each step
+	for (f32 walked = 0; walked <= VectorLength(way); walked += STEP) {
+		const QVec3 here = from.pos + along * walked;
+		const auto findRoom = [&here](const QVec3& side) {
+			const TraceResult trace = NavTrace(here, here + side, SLICE, GROUND_MASK);
+			return trace.startSolid ? PERSON : trace.fraction * PERSON + HALF;
+		};
+		left.push_back(findRoom(aside));
+		right.push_back(findRoom(-aside));
 	}
-	CNodeEditor::Log("Emulate test");
-	f32 walkHeight, walkWidth;
-	EmulateLink(from, to, walkHeight, walkWidth, true);
-	height = std::max(height, walkHeight);
-	width = std::max(width, walkWidth);
+	const i32 count = i32(left.size());
+	for (i32 i = 0; i < count; i++) {
+		for (i32 j = std::max(i - REACH, 0); j < std::min(i + REACH, count); j++) {
+			if (std::hypot(left[size_t(i)] + right[size_t(j)], STEP * f32(i - j)) < PERSON) {
+				return true;
+			}
+		}
+	}
+	return false;
+}
+
+bool MeasureLinkWithEmulate(const TEditNode& from, const TEditNode& to, f32& height, f32& width) {
+	if (!EmulateLink(from, to, height, width, false)) {
+		CNodeEditor::Log("Emulate test");
+		f32 walkHeight, walkWidth;
+		EmulateLink(from, to, walkHeight, walkWidth, true);
+		height = std::max(height, walkHeight);
+		width = std::max(width, walkWidth);
+	}
 	const TLinkSizes least;
-	return width >= least.width && height >= least.height;
+	return width >= least.width && height >= least.height && (width >= PERSON || !IsTooNarrow(from, to));
 }
 
 // --- A walk on trial
