@@ -128,13 +128,12 @@ void TObstacleSensor::GetSegment(const CActor& actor, QVec3& direction, QVec3& s
 }
 
 static TraceResult Sweep(CActor& actor, const QVec3& start, const QVec3& end, const BBox& box, f32 height, TraceSurroundings* near) {
-	static constexpr i32 CONTENTS = 0x44;
 	static constexpr u32 NO_OBSTACLES = ET_TRIGGER | ET_ITEM | ET_BULLET | ET_PROJECTILE | ET_SWITCH | ET_DIRECTOR | ET_SOUND |
 	                                    ET_PHYSICFETISH | ET_SPAWNPOSITION | ET_FAKE_TYPE | ET_PHYSICITEM | ET_FLAME | ET_RAGDOLL |
 	                                    ET_DUMMY | ET_PIROPATRON | ET_PHYSICJOINT | ET_PHYSICGRENADE;
 	const QVec3 raise = {0, height, 0}, from = start + raise, to = end + raise;
 	TraceResult hit{};
-	TraceRequest request{&hit, &from, &to, &box, CONTENTS};
+	TraceRequest request{&hit, &from, &to, &box, GROUND_MASK};
 	request.filter.ignored = &actor;
 	request.filter.typeMask = ~NO_OBSTACLES;
 	request.filter.skipLoosePhysic = true;
@@ -187,6 +186,21 @@ static bool LeavesNoRoom(const CActor& actor, const CEntity& other, const QVec3&
 	return trace.startSolid || trace.fraction < 1 || NavTrace(edge + KNEE, edge - KNEE, {}, GROUND_MASK).fraction >= 1;
 }
 
+// Ground that he can walk up is none, and a door opens for him: only its open leaf stands in his way.
+static bool IsObstacle(const TraceResult& hit, CEntity* met, f32 walkableAngle) {
+	if (!hit.startSolid && (hit.fraction >= 1 || (hit.entity == NO_ENTITY && VectorPitch(hit.normal) >= walkableAngle))) {
+		return false;
+	}
+	return !met || !IsDoorEntity(*met) || static_cast<CDoor*>(met)->IsPassable();
+}
+
+// Two actors who stand inside each other must separate. If both were pushed back, they would run in the same direction together.
+static QVec3 GetWayApart(CActor& actor, const CEntity& other, const QVec3& back) {
+	const QVec3 apart = {actor.origin.x - other.origin.x, 0, actor.origin.z - other.origin.z};
+	actor.SeparateFrom(other);
+	return apart == QVec3{} ? back : Normalized(apart);
+}
+
 bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundings* near) {
 	static constexpr f32 SEEN_FROM_BEHIND = 0.001f;
 	QVec3 direction = wish, start, end;
@@ -199,40 +213,24 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundin
 		return false;
 	}
 	const TraceResult hit = FindWay(actor, start, end, near);
-	const bool isSurface = !hit.startSolid && hit.entity == NO_ENTITY;
-	const bool isObstacle = hit.startSolid || (hit.fraction < 1 && (!isSurface || VectorPitch(hit.normal) < m_fWalkableAngle));
 	CEntity* met = g_pEM->GetEntityAt(hit.entity);
-	const bool isDoor = met && IsDoorEntity(*met);
-	// A door opens for him. Only its open leaf stands in his way.
-	if (!isObstacle || (isDoor && !static_cast<CDoor*>(met)->IsPassable())) {
-		return false;
-	}
 	QVec3 back = (start - end) / length;
-	if (met && LeavesNoRoom(actor, *met, back, wish)) {
+	if (!IsObstacle(hit, met, m_fWalkableAngle) || (met && LeavesNoRoom(actor, *met, back, wish))) {
 		return false;
 	}
-	// Two actors who stand inside each other must separate. If both were pushed back, they would run in the same direction
-	// together.
-	if (const CEntity* other = hit.startSolid ? g_pEM->GetEntityAt(hit.entity) : nullptr; other && (other->m_dwType & ET_MONSTER)) {
-		const QVec3 apart = {actor.origin.x - other->origin.x, 0, actor.origin.z - other->origin.z};
-		if (apart != QVec3{}) {
-			back = Normalized(apart);
-		}
-		actor.SeparateFrom(*other);
+	if (hit.startSolid && met && (met->m_dwType & ET_MONSTER)) {
+		back = GetWayApart(actor, *met, back);
 	}
 	m_fHitDistance = hit.fraction * length;
-	f32 force = 1;
-	if (isSurface && !(m_dwFlags & OSF_IGNORENORMAL)) {
-		force = Dot(hit.normal, back);
-		if (force < SEEN_FROM_BEHIND) {
-			return false;
-		}
+	const bool isSurface = !hit.startSolid && hit.entity == NO_ENTITY;
+	const f32 slant = isSurface && !(m_dwFlags & OSF_IGNORENORMAL) ? Dot(hit.normal, back) : 1;
+	if (slant < SEEN_FROM_BEHIND) {
+		return false;
 	}
 	m_dwFlags |= OSF_HIT;
 	const f32 urgency = 1 - hit.fraction;
-	force *= (m_dwFlags & OSF_SQUAREURGENCY ? urgency * urgency : urgency) * m_fForceWeight;
-	QVec3 push = back * force;
-	if (isDoor && met->m_dwType == ET_DOOREX) {
+	QVec3 push = back * (slant * ((m_dwFlags & OSF_SQUAREURGENCY ? urgency * urgency : urgency) * m_fForceWeight));
+	if (met && met->m_dwType == ET_DOOREX) {
 		// Such a leaf doesn't stop his body. So he goes round it if there is room, otherwise through it.
 		const QVec3 way = Normalized(wish);
 		push -= way * std::min(Dot(push, way), 0.0f);

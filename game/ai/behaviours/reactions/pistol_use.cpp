@@ -83,7 +83,7 @@ bool CTAIBPistolUse::CanChangeWeapon() const {
 	return !(m_pActor->m_dwActorControl & AICS_ATTACKING) && !(weapon && IsSwitching(*weapon));
 }
 
-// Who has lost his gun keeps the pistol in his hand. Here he doesn't look for an enemy whom only others see.
+// Who has lost his gun keeps the pistol in his hand afterwards. Here he doesn't go to where he can see or hit his enemy.
 bool CTAIBPistolUse::CanStop(i32 reason) {
 	return m_bLose && m_nState == eUsePistol && (!m_pActor->AIR_LastEnemyTrue() || IsAttackBlockedTooLong()) && CanChangeWeapon();
 }
