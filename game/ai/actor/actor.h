@@ -834,6 +834,8 @@ private:
 	bool InstallBehavior(CBehavior* behavior);
 	void FinishBehavior();
 	void TakePostponedBehavior();
+	bool StepRootBehavior(bool begins);
+	void EndOwnBehavior();
 };
 
 // The name of an EMoveType.

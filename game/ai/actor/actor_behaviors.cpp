@@ -171,24 +171,33 @@ void CActor::RunBehavior() {
 	if (begins) {
 		root->LeavePose();
 	}
-	bool isOver;
-	{
-		ChainCall call(*this);
-		const bool goesOn = begins ? root->Begin() : root->Evaluate();
-		// An actor that was stopped from outside doesn't run the end of his own behaviour.
-		isOver = !goesOn && !m_bEndWished;
-		if (isOver) {
-			root->WarnOfIdleSubBehavior("root");
-		}
-		if (m_pMaster && !m_bEndWished && (isOver || root->m_bHasResult)) {
-			m_pMaster->SignalRole(m_nMasterSlot, root->TakeResult());
+	const bool isOver = StepRootBehavior(begins);
+	if (isOver && m_pRootBehavior == root) {
+		EndOwnBehavior();
+		if (begins && !m_pRootBehavior) {
+			StandIdle(); // a script may give him the same order again and again, and he would turn his back on his enemy for ever
 		}
 	}
-	if (!isOver || m_pRootBehavior != root) {
-		return;
+}
+
+// True when it is over. An actor that was stopped from outside doesn't run the end of his own behaviour.
+bool CActor::StepRootBehavior(bool begins) {
+	CBehavior& root = *m_pRootBehavior;
+	ChainCall call(*this);
+	const bool goesOn = begins ? root.Begin() : root.Evaluate();
+	const bool isOver = !goesOn && !m_bEndWished;
+	if (isOver) {
+		root.WarnOfIdleSubBehavior("root");
 	}
-	const CLuaEventInfo info = root->m_EventInfo;
-	if (root->m_dwResult & (ebrResultError | ebrPathNotFound)) {
+	if (m_pMaster && !m_bEndWished && (isOver || root.m_bHasResult)) {
+		m_pMaster->SignalRole(m_nMasterSlot, root.TakeResult());
+	}
+	return isOver;
+}
+
+void CActor::EndOwnBehavior() {
+	const CLuaEventInfo info = m_pRootBehavior->m_EventInfo;
+	if (m_pRootBehavior->m_dwResult & (ebrResultError | ebrPathNotFound)) {
 		AIC_StopMove(); // a script may give him the same order again and again, and he would walk on for ever
 	}
 	AIT_EndBehavior();
@@ -196,9 +205,6 @@ void CActor::RunBehavior() {
 		CLuaScript::OnBehaviorEnd(info);
 	}
 	TakePostponedBehavior(); // before his squad finds him idle and gives him something else to do
-	if (begins && !m_pRootBehavior) {
-		StandIdle(); // a script may give him the same order again and again, and he would turn his back on his enemy for ever
-	}
 }
 
 void CActor::SendBehaviorEvent(const CLuaSMEvent& event) {
