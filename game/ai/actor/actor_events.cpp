@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "engine/game_import.h"
+#include "engine/math/box.h"
 #include "engine/math/vector.h"
 #include "engine/world.h"
 #include "game/ai/actor/actor.h"
@@ -87,15 +88,18 @@ void CActor::EH_AISound(CEvent* event) {
 	}
 }
 
-// Shots by somebody who isn't an enemy reveal the enemy he shoots at.
+// Shots by somebody who isn't an enemy reveal where he believes his enemy to be.
 void CActor::HearShots(CMonster& shooter, const QVec3* position) {
 	if (IsEnemyParty(i32(m_nParty), i32(shooter.m_nParty))) {
 		position ? HearPointSound(&shooter, *position, eatShots) : HearEntitySound(&shooter, eatShots);
 		return;
 	}
 	CEntity* enemy = shooter.AIR_GetEnemyPtr();
-	if (CMonster* target = enemy ? enemy->GetMonster() : nullptr) {
-		HearPointSound(target, position ? *position : shooter.origin, eatFriendShots);
+	CMonster* target = enemy ? enemy->GetMonster() : nullptr;
+	const f32 distance = Distance(position ? *position : shooter.origin, origin);
+	if (target && IsEnemyParty(i32(m_nParty), i32(target->m_nParty)) && CanHearAgain(eatFriendShots) &&
+	    IsLoudEnough(eatFriendShots, distance)) {
+		Hear(shooter.AIR_LastEnemyPos() + BBoxCenter(*target->GetLocalBox()), eatFriendShots, target, distance);
 	}
 }
 

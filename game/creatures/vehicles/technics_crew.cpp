@@ -139,6 +139,9 @@ bool CTechnics::AIR_LastEnemyNoDoubt() {
 }
 
 QVec3& CTechnics::AIR_LastEnemyPos() {
+	if (CMonster* soldier = GetSoldier(GetDriver())) {
+		return soldier->AIR_LastEnemyPos();
+	}
 	CEntity* enemy = AIR_GetEnemyPtr();
 	return enemy ? enemy->origin : CMonster::AIR_LastEnemyPos();
 }

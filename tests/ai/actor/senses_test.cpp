@@ -149,6 +149,24 @@ TEST_CASE("Noises alarm by their distance, from enemies only, and not twice at o
 	CHECK(hear(eatSteps)); // a friend's steps, though nearer, don't drown them
 }
 
+TEST_CASE("A friend's shots tell where he believes his enemy to be, not where that one has hidden") {
+	WatchGame game("sensitivity 20 10 1 0");
+	CActor &actor = *game.actor, &friendly = static_cast<CActor&>(*g_pEM->Create(ET_ACTOR));
+	CMonster& player = game.Connect(actor.origin - QVec3{9000, 0, 0});
+	game.host.RunFrames(2);
+	friendly.m_nParty = actor.m_nParty;
+	friendly.m_nEnemyUID = player.m_nUID;
+	friendly.m_nEnemyIndex = player.dwNumber;
+	friendly.m_EnemyMemory.vPosition = {7000, 0, 3000};
+	EventPtr shot = NewEvent(ET_AISound);
+	shot->args.AddInt(friendly.dwNumber);
+	shot->args.AddInt(eatShots);
+	actor.Send(std::move(shot));
+	CHECK(actor.m_nAlarmType == eatFriendShots);
+	CHECK(actor.m_vAlarmPos.x == 7000);
+	CHECK(actor.m_vAlarmPos.z == 3000);
+}
+
 TEST_CASE("Noises that an actor can't hear, or that come behind one that he surely hears, take no events") {
 	WatchGame game("sensitivity 20 10 80 10\nalarmdistance Steps 10000\nalarmdistance Shots 10000");
 	CActor& actor = *game.actor;
