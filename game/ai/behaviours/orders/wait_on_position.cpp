@@ -188,9 +188,13 @@ void CTAIBWaitOnPosition::UpdateEnemyContact() {
 void CTAIBWaitOnPosition::SearchWhoIsLost() {
 	static constexpr i32 SEARCH = 2;
 	static constexpr f32 RECENT = 7, NEAR = 3500;
+	if (!m_pActor->HasEnemy()) {
+		EndAndChange(SEARCH, BACK_TO_POSITION); // he has fallen
+		return;
+	}
 	const CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
-	const bool isThere = m_pActor->HasEnemy() && g_fAITime - m_pActor->AIR_LastEnemyTime() <= RECENT &&
-	                     (!enemy || Distance(enemy->origin, m_pActor->AIR_LastEnemyPos()) <= NEAR);
+	const bool isThere =
+		g_fAITime - m_pActor->AIR_LastEnemyTime() <= RECENT && (!enemy || Distance(enemy->origin, m_pActor->AIR_LastEnemyPos()) <= NEAR);
 	if (!isThere) {
 		EndAndChange(SEARCH, FIND_ENEMY);
 	}
