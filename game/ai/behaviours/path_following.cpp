@@ -120,7 +120,7 @@ static bool LeadsUpByLift(const TNavNode& from, const TNavNode& to) {
 
 void CTAIBaseBehavior::EnterLink() {
 	static constexpr f32 LONG_LINK = 1000; // and more: watched for going astray
-	static constexpr f32 STEEP = 30;
+	static constexpr f32 STEEP = 30, FRESH = 0.5f;
 	const QVec3& origin = m_pActor->origin;
 	const QVec3 way = m_pCurrent->pos - m_pPrevious->pos;
 	const f32 length = VectorLength(way);
@@ -129,8 +129,9 @@ void CTAIBaseBehavior::EnterLink() {
 	SetState(AIBS_CHECKDISTTOCURNODE, LONG_LINK + Distance(origin, m_pCurrent->pos) <= length);
 	SetState(AIBS_DONTCHECKOBSTACLE, VectorPitch(way) > STEEP);
 	MarkClimbLink();
-	if (LeadsUpByLift(*m_pCurrent, *m_pPrevious) && m_pLink->badCount < SHUNNED) {
-		ShunLift(); // on the way down he would fall from it, or into its shaft
+	// On the way down he would fall from it, or into its shaft. He may have found his way before others shunned it.
+	if (LeadsUpByLift(*m_pCurrent, *m_pPrevious) && (m_pLink->badCount < SHUNNED || g_fAITime - m_flPathSearchTime > FRESH)) {
+		ShunLift();
 	}
 }
 

@@ -139,6 +139,17 @@ TEST_CASE_FIXTURE(MovementGame, "A lift takes him up, but he takes the stairs do
 	MoveTo({500, 3200, 0});
 	StartPath(0, 1);
 	CHECK(Find(search, 1, 0) == Ids{1, 3, 2, 0});
+
+	// So does who found his way before the others knew about it.
+	u8& shunned = ground.nodes[1].FindLink(0)->badCount;
+	const u8 count = std::exchange(shunned, u8(1));
+	StartPath(0, 3);
+	shunned = count;
+	walker->m_flPathSearchTime -= 1;
+	walker->m_dwState &= ~AIBS_REPATH;
+	walker->ApplyPathStep();
+	CHECK(walker->m_pCurrent == &ground.nodes[0]);
+	CHECK((walker->m_dwState & AIBS_REPATH));
 }
 
 TEST_CASE_FIXTURE(MovementGame, "He cuts the corner at a node, but not where steps follow") {
