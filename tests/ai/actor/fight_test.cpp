@@ -114,6 +114,9 @@ TEST_CASE("The weapon in his hands is raised with his aim") {
 	QVec3 direction;
 	actor.GetAimDirection(direction);
 	CHECK(VectorPitch(direction) == doctest::Approx(A_LITTLE_UP).epsilon(0.01));
+	// Who touches him stands beside the muzzle, and is a target all the same.
+	static constexpr QVec3 CHEST = {600, 1300, 0};
+	CHECK(actor.IsPointInTopLimit(actor.origin + CHEST));
 }
 
 TEST_CASE("An attack's animation depends on weapon, gait and stance, and the attack ends with it") {

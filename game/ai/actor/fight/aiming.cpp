@@ -47,8 +47,16 @@ i32 CActor::GetHitChanceAt(const QVec3& point, f32 radius) {
 	return m_dwActorState & AISS_AIMPOINTSET ? std::max(chance, CMonster::GetHitChanceAt(m_vAimPoint[0], radius)) : chance;
 }
 
+// A near target may be beside the muzzle of the weapon, or behind it. Then the way begins at the body.
+static bool IsNearMuzzle(const QVec3& muzzle, const QVec3& target) {
+	static constexpr f32 NEAR = 1500;
+	return Distance(muzzle, target) < NEAR;
+}
+
 bool CActor::IsPointInTopLimit(const QVec3& point) {
-	return !IsYawOutsideTopLimit(WrapDegrees(VectorYaw(point - GetAttackOrigin())), false, true);
+	const QVec3 muzzle = GetAttackOrigin();
+	const QVec3& start = IsNearMuzzle(muzzle, point) ? origin : muzzle;
+	return !IsYawOutsideTopLimit(WrapDegrees(VectorYaw(point - start)), false, true);
 }
 
 bool CActor::IsAimPitchInLimits(const QVec3& point) {
@@ -64,9 +72,8 @@ f32 CActor::GetPitchFactor(const QVec3& point) {
 
 // The angles for the body so that the weapon points to the target, though it may point beside where the body looks.
 QEuler CActor::CalcAimAngles(const QVec3& start, const QVec3& forward, const QVec3& target) const {
-	static constexpr f32 NEAR = 1500;
 	const QVec3 way = target - start;
-	const bool isNear = VectorLength(way) < NEAR;
+	const bool isNear = IsNearMuzzle(start, target);
 	const QVec3 level = isNear ? target - origin : way;
 	const QEuler direct = VectorToAngles({level.x, way.y, level.z});
 	if (isNear) {
