@@ -130,15 +130,24 @@ QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
 	return leader.origin + ways[m_nReserved16] * m_fFollowDistance;
 }
 
-// Behind his leader he would neither see nor shoot past him. So he stands a little aside there while he has an enemy.
+// Behind his leader he would neither see nor shoot past him. So he stands a little aside there while he has an enemy. Beside a leader who
+// doesn't walk he goes to the nearer side of him as seen from the enemy, and a little ahead, wherever his leader looks.
 void CTAIBFollow::FindSpot(const CEntity& leader) {
-	static constexpr f32 WIDTH = 450;
+	static constexpr f32 WIDTH = 450, AHEAD = 0.4f;
+	static constexpr f32 WALKS = 1000; // faster than he pushes his leader when he goes round him
+	const bool hasEnemy = m_pActor->AIR_GetEnemyPtr();
+	const QVec3& enemy = m_pActor->AIR_LastEnemyPos();
 	m_vSpot = GetSpot(leader);
 	if (IsBeside()) {
+		if (hasEnemy && HasBody(leader) && VectorLength(leader.m_vVelocity) < WALKS) {
+			const QEuler line = {0, VectorYaw(enemy - leader.origin), 0};
+			const QVec3 left = AngleSideVector(line);
+			const QVec3 side = Dot(left, m_pActor->origin - leader.origin) < 0 ? -left : left;
+			m_vSpot = leader.origin + Normalized(side + AngleForward(line) * AHEAD) * m_fFollowDistance;
+		}
 		return;
 	}
-	const QVec3& enemy = m_pActor->AIR_LastEnemyPos();
-	if (!m_pActor->AIR_GetEnemyPtr()) {
+	if (!hasEnemy) {
 		m_nReserved16 = BEHIND;
 	} else if (PointSegmentDistance(leader.origin, m_vSpot, enemy) < std::min(WIDTH, m_fFollowDistance / 2)) {
 		m_nReserved16 = Dot(enemy - leader.origin, AngleSideVector(leader.angles)) > 0 ? BEHIND_LEFT : BEHIND_RIGHT;
