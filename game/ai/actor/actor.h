@@ -713,6 +713,7 @@ private:
 	void Flinch(const Harm& harm);
 	void StartWobble(i32 kind, i32 part);
 	bool CanShowPain();
+	void SetWounded(bool on);
 	void TakeCriticalHit(f32 damage);
 	void ShowPain(const Harm& harm);
 	void ShowPainOfBlast();

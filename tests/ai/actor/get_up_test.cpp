@@ -117,6 +117,9 @@ TEST_CASE_FIXTURE(IdleMindGame, "An actor who joined the running game falls wher
 	actor->Revive();
 	Play(60, AICS_FORWARD);
 	CHECK(Playing() == "wlk_forward");
+	const f32 turnSpeed = actor->m_LegsYaw.speed;
+	actor->Send(NewDamage(NO_ENTITY, NO_ENTITY, 0.8f * actor->m_fHealth, MOD_MP40));
+	CHECK(actor->m_LegsYaw.speed < turnSpeed);
 	actor->AIT_SetBehavior(-1, "firing");
 	CHECK(!actor->AIT_SetBehavior(-1, "checkalarm"));
 	REQUIRE(actor->m_pPostponedBehavior);
@@ -129,5 +132,6 @@ TEST_CASE_FIXTURE(IdleMindGame, "An actor who joined the running game falls wher
 	host.RunFrames(90);
 	CHECK(!actor->IsDying());
 	CHECK(actor->m_fHealth > 0);
-	CHECK(!actor->m_pPostponedBehavior); // orders from his former life don't count
+	CHECK(!actor->m_pPostponedBehavior);        // orders from his former life don't count
+	CHECK(actor->m_LegsYaw.speed == turnSpeed); // nor do wounds
 }

@@ -83,6 +83,9 @@ void CActor::UpdateDeath() {
 	g_pEM->WakeEntity(this, NEXT_STEP);
 	if (!(m_dwActorState & AISS_DEAD)) {
 		m_dwMonsterFlags |= MNF_BUILT_IN_WEAPON;
+		if (m_pRagdollForBackUp) {
+			EndGetUp(); // he needs his own body to come back
+		}
 		BeginDeath();
 		if (m_pMaster) {
 			m_pMaster->SignalRole(m_nMasterSlot, DIED);

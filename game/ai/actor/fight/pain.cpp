@@ -114,8 +114,16 @@ void CActor::EH_InflictDamage(CEvent* event) {
 	}
 }
 
+// It lasts for the rest of his life.
+void CActor::SetWounded(bool on) {
+	static constexpr f32 LEGS = 0.5f, BODY = 0.7f; // how fast the wounded turn
+	m_LegsYaw.speed *= on ? LEGS : 1 / LEGS;
+	m_BodyYaw.speed *= on ? BODY : 1 / BODY;
+	m_AimPitch.speed *= on ? BODY : 1 / BODY;
+	m_nWishedMoveType = on ? EMT_MOVE_WOUNDED : EMT_MOVE_WALK;
+}
+
 void CActor::TakeCriticalHit(f32 damage) {
-	static constexpr f32 SLOWER_LEGS = 0.5f, SLOWER_BODY = 0.7f;
 	const auto [hitShare, healthShare] = m_CriticalDamage;
 	const f32 most = GetMaxHealth();
 	const bool isHeavy = m_fHealth <= most && damage > hitShare * most;
@@ -129,10 +137,7 @@ void CActor::TakeCriticalHit(f32 damage) {
 	}
 	if (m_nMoveType != EMT_MOVE_WOUNDED && (m_dwAnimAvailability & AIAA_HASWOUNDED)) {
 		m_fOwnSpeedEstimate = 0;
-		m_LegsYaw.speed *= SLOWER_LEGS;
-		m_BodyYaw.speed *= SLOWER_BODY;
-		m_AimPitch.speed *= SLOWER_BODY;
-		m_nWishedMoveType = EMT_MOVE_WOUNDED;
+		SetWounded(true);
 	}
 }
 
