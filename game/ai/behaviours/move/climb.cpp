@@ -17,7 +17,7 @@
 #include "game/core/alarm_types.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
-#include "game/physics/shadows/physic_shadow.h"
+#include "game/physics/shadows/monster_shadow.h"
 
 struct CTAIBClimb::ClimbAnimations {
 	u32 link;
@@ -229,6 +229,9 @@ void CTAIBClimb::PlaceAtFootsteps() {
 		m_vClimbPoint = {feet.m[3][0], feet.m[3][1], feet.m[3][2]};
 	}
 	PlaceThroughRooms(*m_pActor, m_vClimbPoint);
+	if (m_pActor->m_pShadow && m_pActor->AIR_CanDuck()) {
+		m_pActor->m_pShadow->DuckWhereLow(); // in a window
+	}
 }
 
 void CTAIBClimb::Stop() {
