@@ -714,6 +714,7 @@ private:
 	void StartWobble(i32 kind, i32 part);
 	bool CanShowPain();
 	void SetWounded(bool on);
+	void EndWound();
 	void TakeCriticalHit(f32 damage);
 	void ShowPain(const Harm& harm);
 	void ShowPainOfBlast();

@@ -328,9 +328,6 @@ void CActor::Revive() {
 	}
 	ResetEnemy();
 	m_vSwayAngles.x = 0;
-	if (m_nWishedMoveType == EMT_MOVE_WOUNDED) {
-		SetWounded(false);
-	}
 	ForgetFormerLife();
 	if (m_pMaster) {
 		m_pMaster->RestartTemplates();

@@ -203,6 +203,7 @@ void CActor::AIU_Update() {
 	if (m_fPainLevel < m_fPainThreshold) {
 		m_dwActorState &= ~AISS_INPAIN;
 	}
+	EndWound();
 	UpdateStateFlags();
 	UpdateViewCone();
 	m_dwActorControl &= ~AICS_HOLDSHADOW;

@@ -132,6 +132,8 @@ TEST_CASE_FIXTURE(IdleMindGame, "An actor who joined the running game falls wher
 	host.RunFrames(90);
 	CHECK(!actor->IsDying());
 	CHECK(actor->m_fHealth > 0);
-	CHECK(!actor->m_pPostponedBehavior);        // orders from his former life don't count
+	CHECK(!actor->m_pPostponedBehavior); // orders from his former life don't count
+	host.console.SetVariableFloat("ai_disable", 0);
+	host.RunFrames(2);
 	CHECK(actor->m_LegsYaw.speed == turnSpeed); // nor do wounds
 }

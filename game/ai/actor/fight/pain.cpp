@@ -114,13 +114,20 @@ void CActor::EH_InflictDamage(CEvent* event) {
 	}
 }
 
-// It lasts for the rest of his life.
 void CActor::SetWounded(bool on) {
 	static constexpr f32 LEGS = 0.5f, BODY = 0.7f; // how fast the wounded turn
 	m_LegsYaw.speed *= on ? LEGS : 1 / LEGS;
 	m_BodyYaw.speed *= on ? BODY : 1 / BODY;
 	m_AimPitch.speed *= on ? BODY : 1 / BODY;
 	m_nWishedMoveType = on ? EMT_MOVE_WOUNDED : EMT_MOVE_WALK;
+}
+
+// Who has been healed, or has returned to life, has more health than a critical hit leaves.
+void CActor::EndWound() {
+	const auto [hitShare, healthShare] = m_CriticalDamage;
+	if (m_nWishedMoveType == EMT_MOVE_WOUNDED && m_fHealth >= std::max(1 - hitShare, healthShare) * GetMaxHealth()) {
+		SetWounded(false);
+	}
 }
 
 void CActor::TakeCriticalHit(f32 damage) {
@@ -135,7 +142,7 @@ void CActor::TakeCriticalHit(f32 damage) {
 		m_nPainIndex = 1 + RandomBelow(m_nPainCount);
 		m_dwActorControl |= AICS_PAIN;
 	}
-	if (m_nMoveType != EMT_MOVE_WOUNDED && (m_dwAnimAvailability & AIAA_HASWOUNDED)) {
+	if (m_nWishedMoveType != EMT_MOVE_WOUNDED && (m_dwAnimAvailability & AIAA_HASWOUNDED)) {
 		m_fOwnSpeedEstimate = 0;
 		SetWounded(true);
 	}
