@@ -417,6 +417,9 @@ bool CTAIBStayAttack::SearchPlace(f32 distance, bool roams, const PlaceTrace* tr
 
 bool CTAIBStayAttack::FindNewPath(bool skipPassedNode) {
 	ReleasePath();
+	if (IsAttackBlockedTooLong() && CanHitEnemyFromHere()) {
+		return false; // he rather goes to his enemy than to and fro behind the wall
+	}
 	PlaceTrace trace;
 	const PlaceTrace* tested = nullptr;
 	if (g_fAITime > m_fWallTraceTime) {
@@ -439,14 +442,14 @@ bool CTAIBStayAttack::FindWallStepAwayPath() {
 
 bool CTAIBStayAttack::CanHitEnemyFromHere() {
 	static constexpr u32 HARD_WAYS = NLF_CLIMB | NLF_FAKE;
-	static constexpr f32 LEAST = 0.1f;
+	static constexpr f32 LEAST = 0.1f, NEAR = 60000; // the stairs to an enemy above him may be behind the house
 	CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
 	if (!m_bFireLineBlocked || m_bNoMove || !enemy || !MayFightAt(enemy->origin) ||
 	    (!m_pActor->AIR_LastEnemyTrue() && enemy->room != m_pActor->room)) {
 		return false;
 	}
 	TNavNode *here = m_pActor->GetFrameNode(), *there = g_pGroundNodes->FindNode(m_pActor->AIR_LastEnemyPos());
-	return here && there && PathLengthLimitedFlags(here, there, 2 * m_pActor->AIR_DistToEnemy(), HARD_WAYS) >= LEAST;
+	return here && there && PathLengthLimitedFlags(here, there, std::max(NEAR, 2 * m_pActor->AIR_DistToEnemy()), HARD_WAYS) >= LEAST;
 }
 
 bool CTAIBStayAttack::IsLookingToWall() {
