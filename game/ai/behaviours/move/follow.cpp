@@ -133,7 +133,7 @@ QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
 // Behind his leader he would neither see nor shoot past him. So he stands a little aside there while he has an enemy. Beside a leader who
 // doesn't walk he goes to the nearer side of him as seen from the enemy, and a little ahead, wherever his leader looks.
 void CTAIBFollow::FindSpot(const CEntity& leader) {
-	static constexpr f32 WIDTH = 450, AHEAD = 0.4f;
+	static constexpr f32 WIDTH = 450, AHEAD = 0.4f, ASIDE = 0.7f;
 	static constexpr f32 WALKS = 1000; // faster than he pushes his leader when he goes round him
 	const bool hasEnemy = m_pActor->AIR_GetEnemyPtr();
 	const QVec3& enemy = m_pActor->AIR_LastEnemyPos();
@@ -142,8 +142,10 @@ void CTAIBFollow::FindSpot(const CEntity& leader) {
 		if (hasEnemy && HasBody(leader) && VectorLength(leader.m_vVelocity) < WALKS) {
 			const QEuler line = {0, VectorYaw(enemy - leader.origin), 0};
 			const QVec3 left = AngleSideVector(line);
-			const QVec3 side = Dot(left, m_pActor->origin - leader.origin) < 0 ? -left : left;
-			m_vSpot = leader.origin + Normalized(side + AngleForward(line) * AHEAD) * m_fFollowDistance;
+			const QVec3 way = m_pActor->origin - leader.origin, here = Normalized({way.x, 0, way.z});
+			const QVec3 goal = Normalized((Dot(left, way) < 0 ? -left : left) + AngleForward(line) * AHEAD);
+			const bool isRound = Dot(here, goal) < ASIDE; // he would push his leader ahead
+			m_vSpot = leader.origin + (isRound ? Normalized(here + Normalized(here + goal)) : goal) * m_fFollowDistance;
 		}
 		return;
 	}
