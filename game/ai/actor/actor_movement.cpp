@@ -50,6 +50,9 @@ void CActor::AIC_SetMoveType(i32 type) {
 	if (m_nWishedMoveType == EMT_MOVE_WOUNDED || m_nWishedMoveType == EMT_MOVE_ROPEDOWN || m_nWishedMoveType == EMT_MOVE_CUSTOMIZE) {
 		return;
 	}
+	if (type == EMT_MOVE_WOUNDED) {
+		type = EMT_MOVE_WALK; // a behaviour gives him back his gait, but he has been healed meanwhile
+	}
 	// An attack plays on only when the new gait has the same one.
 	if ((m_dwActorControl & AICS_ATTACKING) &&
 	    std::strcmp(GetMoveAnimationName(m_nMoveType, ATTACKING), GetMoveAnimationName(type, ATTACKING))) {

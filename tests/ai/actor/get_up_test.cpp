@@ -136,4 +136,7 @@ TEST_CASE_FIXTURE(IdleMindGame, "An actor who joined the running game falls wher
 	host.console.SetVariableFloat("ai_disable", 0);
 	host.RunFrames(2);
 	CHECK(actor->m_LegsYaw.speed == turnSpeed); // nor do wounds
+	actor->AIC_SetMoveType(EMT_MOVE_WOUNDED);
+	host.RunFrames(2);
+	CHECK(actor->m_LegsYaw.speed == turnSpeed);
 }
