@@ -251,13 +251,14 @@ bool CTAIBaseBehavior::IsBeyondLink() const {
 	       ((m_dwState & AIBS_CHECKDISTTOCURNODE) && length < Distance(origin, m_pCurrent->pos));
 }
 
-// Too far beside the link, beyond its ends, or fallen from it: under a wide bridge he is still beside its links.
+// Too far beside the link, beyond its ends, or on another level: under a wide bridge he is still beside its links.
 bool CTAIBaseBehavior::HasGoneAstray() {
-	static constexpr f32 TOO_WIDE = 3, TOO_FAR = 1.2f, TOO_LOW = 1500;
+	static constexpr f32 TOO_WIDE = 3, TOO_FAR = 1.2f, LEVEL = 1500;
 	const QVec3& origin = m_pActor->origin;
 	m_flLinkDistance = PointSegmentDistance(origin, m_pPrevious->pos, m_pCurrent->pos);
-	const bool isBelow = std::min(m_pPrevious->pos.y, m_pCurrent->pos.y) - origin.y > TOO_LOW;
-	if (isBelow || (!(m_pLink->flags & NLF_COOL) && m_flLinkDistance > TOO_WIDE * m_pLink->passableWidth)) {
+	const auto [low, high] = std::minmax(m_pPrevious->pos.y, m_pCurrent->pos.y);
+	if (low - origin.y > LEVEL || origin.y - high > LEVEL ||
+	    (!(m_pLink->flags & NLF_COOL) && m_flLinkDistance > TOO_WIDE * m_pLink->passableWidth)) {
 		m_pPrevious = nullptr;
 		return true;
 	}

@@ -3,6 +3,7 @@
 // He follows a force: the sum of a pull towards the target point and the pushes of obstacles. Relative to his view, the
 // force corresponds to one of four directions of movement. The legs then turn so that this direction points along the
 // force.
+#include <algorithm>
 #include <cmath>
 
 #include "engine/math/angles.h"
@@ -80,6 +81,19 @@ void CTAIBaseBehavior::ChooseDirMode(bool seesAlarm) {
 
 // --- The force
 
+// Whoever pushes him aside may leave a ditch before him, or the open side of stairs. Then he first goes back to his link.
+bool CTAIBaseBehavior::SteerBackToLink() {
+	static constexpr f32 BESIDE = 400;
+	if (!m_pLink || !m_pPrevious || !m_pCurrent) {
+		return false;
+	}
+	const QVec3 &here = m_pActor->origin, &from = m_pPrevious->pos, way = m_pCurrent->pos - from;
+	const f32 walked = Dot(here - from, way) / std::max(VectorLengthSquared(way), 1.0f);
+	const QVec3 onLink = from + way * std::clamp(walked, 0.0f, 1.0f);
+	return LevelDistance(here, onLink) > BESIDE && LeadsOverEdge(here, m_vTargetPoint - here) && !LeadsOverEdge(here, onLink - here) &&
+	       SteerToPoint(onLink);
+}
+
 // He cuts corners: the target point slides along the way that he goes already, as long as that passes the node closely. Where he
 // must come to the node itself, he would only turn to and fro before it.
 bool CTAIBaseBehavior::SteerToNode(const TNavNode& node) {
@@ -95,6 +109,9 @@ bool CTAIBaseBehavior::SteerToNode(const TNavNode& node) {
 		m_pActor->m_pObstacleNode = m_pTrackedNode;
 		m_vTargetPoint = m_vWantedTargetPoint = node.pos;
 		return SteerToPoint(m_vTargetPoint);
+	}
+	if (SteerBackToLink()) {
+		return true;
 	}
 	if (!SteerToPoint(m_vTargetPoint)) {
 		return false;

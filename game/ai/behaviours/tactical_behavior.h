@@ -205,6 +205,7 @@ public:
 	void UpdateMovement();
 	void UpdateMovementOfGait(); // the same, but with some gaits he can only look ahead
 	bool SteerToNode(const TNavNode& node);
+	bool SteerBackToLink();
 	bool SteerToPoint(const QVec3& point); // false without a direction
 	void SelectDirection(f32 moveYaw);
 	bool GaitLeadsThere() const; // in the direction of movement

@@ -13,7 +13,7 @@ struct MovementGame : PathGame {
 	CActor& actor = static_cast<CActor&>(*Add(ET_ACTOR));
 	CTAIBaseBehavior* walker = nullptr;
 
-	MovementGame() {
+	explicit MovementGame(const std::string& solids = "") : PathGame(solids) {
 		if (!actor.m_pAttackBrain) {
 			actor.m_pAttackBrain = MakeObject<CAttackBrain>(TAG_LEVEL, &actor);
 		}
@@ -85,7 +85,7 @@ TEST_CASE_FIXTURE(MovementGame, "A node that isn't reached in time is closed for
 	CHECK(ground.states[node].until == doctest::Approx(g_fAITime + 10));
 }
 
-TEST_CASE_FIXTURE(MovementGame, "Who has fallen off a wide bridge looks for another way") {
+TEST_CASE_FIXTURE(MovementGame, "Who has fallen off a wide bridge, or is on the floor above his way, looks for another one") {
 	DrawLine();
 	ground.nodes[0].FindLink(1)->passableWidth = 2400;
 	StartPath(3);
@@ -94,8 +94,26 @@ TEST_CASE_FIXTURE(MovementGame, "Who has fallen off a wide bridge looks for anot
 	g_fAITime += 0.5f;
 	MoveTo({1500, 0, 0});
 	CHECK(!walker->PathNotActual({}));
-	MoveTo({1500, -2500, 0});
-	CHECK(walker->PathNotActual({}));
+	for (const f32 height : {-2500.0f, 2500.0f}) {
+		MoveTo({1500, height, 0});
+		walker->m_pPrevious = &ground.nodes[0];
+		CHECK(walker->PathNotActual({}));
+	}
+}
+
+TEST_CASE("Who has been pushed aside before a bridge goes back to its middle first, instead of into the ditch") {
+	MovementGame game("box -20000 -500 -20000  1500 0 20000\nbox 1500 -500 -500  20000 0 500\n");
+	game.DrawLine();
+	game.StartPath(3);
+	const TNavNode& node = game.ground.nodes[1];
+	REQUIRE(game.walker->m_pCurrent == &node);
+	game.MoveTo({1300, 0, 2000});
+	for (i32 frame = 0; frame < 2; frame++) {
+		CHECK(game.walker->SteerToNode(node));
+	}
+	const QVec3 way = Normalized(game.walker->m_vResultForce);
+	CHECK(way.x == doctest::Approx(0));
+	CHECK(way.z == doctest::Approx(-1));
 }
 
 TEST_CASE_FIXTURE(MovementGame, "An actor who walks against something looks for another way") {
