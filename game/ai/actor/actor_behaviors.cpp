@@ -201,7 +201,10 @@ void CActor::EndOwnBehavior() {
 		AIC_StopMove(); // a script may give him the same order again and again, and he would walk on for ever
 	}
 	AIT_EndBehavior();
-	if (g_pAIManager && m_nMonsterType == g_pAIManager->m_Brain.GetScriptedType()) {
+	const i32 scripted = g_pAIManager ? g_pAIManager->m_Brain.GetScriptedType() : -1;
+	// The first order may end before his squad has left him to the scripts.
+	const bool becomesScripted = m_pMaster && m_pMaster->m_Friends[m_nMasterSlot].m_nRequestedType == scripted;
+	if (g_pAIManager && (m_nMonsterType == scripted || becomesScripted)) {
 		CLuaScript::OnBehaviorEnd(info);
 	}
 	TakePostponedBehavior(); // before his squad finds him idle and gives him something else to do
