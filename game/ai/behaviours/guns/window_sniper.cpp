@@ -284,7 +284,9 @@ void CTAIBWindowSniper::FaceBase() {
 // He steps sideways or backwards then.
 void CTAIBWindowSniper::FaceWhileMovingTo(const QVec3& place) {
 	FaceBase();
-	if (const CEntity* enemy = m_pActor->AIR_GetEnemyPtr()) {
+	if (m_pActor->m_nMoveType == EMT_MOVE_WOUNDED) {
+		TurnTo(place); // who limps can only go forward
+	} else if (const CEntity* enemy = m_pActor->AIR_GetEnemyPtr()) {
 		TurnTo(enemy->origin);
 	}
 	m_eMoveDir = CrabDirection(WrapDegrees(m_pActor->m_LegsYaw.target - m_pActor->AIR_YawToPoint(place)));
