@@ -139,10 +139,10 @@ bool CTechnics::AIR_LastEnemyNoDoubt() {
 }
 
 QVec3& CTechnics::AIR_LastEnemyPos() {
-	if (CMonster* soldier = GetSoldier(GetDriver())) {
+	CEntity* enemy = AIR_GetEnemyPtr();
+	if (CMonster* soldier = GetSoldier(GetDriver()); soldier && soldier->AIR_GetEnemyPtr() == enemy) {
 		return soldier->AIR_LastEnemyPos();
 	}
-	CEntity* enemy = AIR_GetEnemyPtr();
 	return enemy ? enemy->origin : CMonster::AIR_LastEnemyPos();
 }
 
