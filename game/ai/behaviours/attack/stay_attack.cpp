@@ -21,6 +21,7 @@
 #include "game/core/bits.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/weapons/shots/weapon_traces.h"
 #include "game/weapons/weapon.h"
 
@@ -323,6 +324,17 @@ bool CTAIBStayAttack::IsFriendInLine() const {
 	return m_fFriendInLineTime > m_fLastShotTime && g_fAITime - m_fFriendInLineTime < LONGEST_PAUSE;
 }
 
+// Unlike a wall, a friend before him is no reason to run to the enemy. This also finds one whom he didn't recognise when he aimed.
+bool CTAIBStayAttack::IsPersonInLine() const {
+	static constexpr BBox NARROW = {{-150, -150, -150}, {150, 150, 150}};
+	QVec3 centre;
+	m_pActor->GetCenterOffset(centre);
+	TraceResult hit{};
+	WeaponTraceLine(hit, m_pActor, m_pActor->GetAttackOrigin(), m_pActor->AIR_LastEnemyPos() + centre, NARROW);
+	const CEntity* first = g_pEM->GetEntityAt(hit.entity);
+	return first && (first->m_dwType & ET_MONSTER);
+}
+
 bool CTAIBStayAttack::CurrentPositionIsBad() {
 	m_bFireLineBlocked = IsFireLineBlocked();
 	if (m_bFireLineBlocked) {
@@ -417,7 +429,7 @@ bool CTAIBStayAttack::SearchPlace(f32 distance, bool roams, const PlaceTrace* tr
 
 bool CTAIBStayAttack::FindNewPath(bool skipPassedNode) {
 	ReleasePath();
-	if (IsAttackBlockedTooLong() && CanHitEnemyFromHere()) {
+	if (IsAttackBlockedTooLong() && !IsPersonInLine() && CanHitEnemyFromHere()) {
 		return false; // he rather goes to his enemy than to and fro behind the wall
 	}
 	PlaceTrace trace;

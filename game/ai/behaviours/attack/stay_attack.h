@@ -63,6 +63,7 @@ private:
 	void StepToParapet();
 	bool CanStepTo(const QVec3& place);
 	bool IsFriendInLine() const;
+	bool IsPersonInLine() const;
 	bool IsFireLineBlocked();
 	bool IsPitchPossible();
 	bool GetPlaceTrace(PlaceTrace& trace) const;
