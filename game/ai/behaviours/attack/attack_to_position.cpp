@@ -90,7 +90,7 @@ bool CTAIBAttackToPosition::Begin() {
 	m_dwState |= AIBS_CHECKTARGETMOVE;
 	m_vAnchor = m_pActor->origin;
 	ApplyMoveMode();
-	SetPhase(m_bExact ? EXACT_MOVE : MOVE_TO_POINT);
+	SetPhase(m_bExact && CanLeavePath(m_vTarget) ? EXACT_MOVE : MOVE_TO_POINT);
 	if (!UpdateTarget()) {
 		return false;
 	}
@@ -189,7 +189,7 @@ void CTAIBAttackToPosition::ApplyMoveMode() {
 }
 
 bool CTAIBAttackToPosition::SetPhase(Phase phase) {
-	if (phase == EXACT_MOVE && !m_bExact && GoRoundWallBefore(m_vTarget)) {
+	if (phase == EXACT_MOVE && GoRoundWallBefore(m_vTarget)) {
 		phase = MOVE_TO_POINT;
 	}
 	if (phase == EXACT_MOVE) {
