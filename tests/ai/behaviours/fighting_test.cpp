@@ -71,6 +71,16 @@ TEST_CASE("Hand to hand he goes on striking at an enemy who moves within his rea
 	}));
 }
 
+TEST_CASE("On the way to an enemy he stops to fight when he sees him, but not because he was told of him") {
+	for (const char* solids : {"", "box 8000 0 -20000  8300 4000 20000\n"}) {
+		CoverGame game(0, solids);
+		game.SquadOf(0).m_nForcedTarget = game.enemy.m_nUID;
+		game.Order("attacktoposition run movetoenemy 0 4000");
+		CHECK(game.PlayUntil(4, [&] { return game.soldier.GetRunningBehavior()->m_pSubBehavior; }) == !*solids);
+		CHECK(game.soldier.origin.x > 3500);
+	}
+}
+
 TEST_CASE("Hand to hand he gives up when his enemy isn't where he saw him last") {
 	CoverGame game(0, "box 8000 0 -20000  8300 4000 20000\n");
 	game.soldier.SetPosition({CoverGame::AWAY - 1000, 20, 0}, {}, game.soldier.room);

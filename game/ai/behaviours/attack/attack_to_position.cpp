@@ -346,8 +346,8 @@ bool CTAIBAttackToPosition::SubCondition_CTAIBDistanceStayAttack(u32 permission)
 		if (!IsAlarmPointVisible(&alarm, &kind) || kind != eatDamage) {
 			return false;
 		}
-	} else if (m_ePhase == EXACT_MOVE) {
-		return false;
+	} else if (m_ePhase == EXACT_MOVE || m_pActor->AIT_EvalVisibility(m_pActor->AIR_GetEnemyPtr()) == 0) {
+		return false; // whom a script sends knows his enemy through walls, and there a fight would only lead him back
 	}
 	const TNavNode* node = m_pActor->GetFrameNode();
 	if (!node || (node->flags & NNF_DOOR) || Distance(m_pActor->origin, m_vAnchor) <= m_fMaxDistance) {
