@@ -9,6 +9,7 @@
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
+#include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
@@ -130,8 +131,20 @@ QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
 	return leader.origin + ways[m_nReserved16] * m_fFollowDistance;
 }
 
+// Alone he takes the side that is nearer. Of two, each takes the side on which he is from the other; of more, the one he was told.
+bool CTAIBFollow::TakesLeft(const CEntity& leader, const QVec3& left) const {
+	static constexpr f32 COMPANY = 1000;
+	const f32 radius = m_fFollowDistance + COMPANY;
+	const CMonster* known[] = {m_pActor, m_Leader.Get()->GetMonster(), nullptr};
+	const CMonster* other = known[2] = g_pAIManager->FindMonsterNear(known, 2, leader.origin, radius);
+	if (other && g_pAIManager->FindMonsterNear(known, 3, leader.origin, radius)) {
+		return m_nReserved16 == LEFT;
+	}
+	return Dot(left, m_pActor->origin - (other ? other->origin : leader.origin)) >= 0;
+}
+
 // Behind his leader he would neither see nor shoot past him. So he stands a little aside there while he has an enemy. Beside a leader who
-// doesn't walk he goes to the nearer side of him as seen from the enemy, and a little ahead, wherever his leader looks.
+// doesn't walk he goes to a side of him as seen towards the enemy, and a little ahead, wherever his leader looks.
 void CTAIBFollow::FindSpot(const CEntity& leader) {
 	static constexpr f32 WIDTH = 450, AHEAD = 0.4f, ASIDE = 0.7f;
 	static constexpr f32 WALKS = 1000; // faster than he pushes his leader when he goes round him
@@ -143,7 +156,7 @@ void CTAIBFollow::FindSpot(const CEntity& leader) {
 			const QEuler line = {0, VectorYaw(enemy - leader.origin), 0};
 			const QVec3 left = AngleSideVector(line);
 			const QVec3 way = m_pActor->origin - leader.origin, here = Normalized({way.x, 0, way.z});
-			const QVec3 goal = Normalized((Dot(left, way) < 0 ? -left : left) + AngleForward(line) * AHEAD);
+			const QVec3 goal = Normalized((TakesLeft(leader, left) ? left : -left) + AngleForward(line) * AHEAD);
 			const bool isRound = Dot(here, goal) < ASIDE; // he would push his leader ahead
 			m_vSpot = leader.origin + (isRound ? Normalized(here + Normalized(here + goal)) : goal) * m_fFollowDistance;
 		}
