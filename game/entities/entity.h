@@ -91,8 +91,8 @@ public:
 	virtual void ReadTriggerLink(CScript* script);
 	// Moves and turns the entity along with the one that it is linked to.
 	virtual void FollowLink();
-	// The last one in the chain of those whom it follows, or itself.
-	const CEntity* GetCarrier() const;
+	// The last one in the chain of those whom it follows or rides, or itself.
+	CEntity* GetCarrier();
 	// How readily a crowded room gives up the entity; below 0 never.
 	virtual f32 GetRemovalScore(CEntity* viewer, bool overcrowded) { return -1.0f; }
 	virtual void RequestRemoval() {}

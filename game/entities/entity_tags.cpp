@@ -8,6 +8,7 @@
 #include "engine/world.h"
 #include "game/core/events/event_names.h"
 #include "game/core/tagged_memory.h"
+#include "game/creatures/monster.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/tag_array.h"
@@ -15,7 +16,7 @@
 #include "game/objects/items/items_table.h"
 #include "game/physics/objects/base/physic.h"
 #include "game/physics/objects/base/physic_pool.h"
-#include "game/physics/shadows/physic_shadow.h"
+#include "game/physics/shadows/monster_shadow.h"
 
 // --- Bones and tags
 
@@ -75,11 +76,19 @@ void CEntity::GetTagOrient(QEuler& out, const char* tag, bool fromModel) {
 
 // --- Following another entity
 
-const CEntity* CEntity::GetCarrier() const {
+// What somebody rides in passenger mode.
+static CEntity* FindMount(CEntity& entity) {
+	const CMonster* creature = entity.GetMonster();
+	CMonsterShadow* body = creature ? creature->m_pShadow : nullptr;
+	return body && body->GetPassengerData() ? body->GetLinkedEntity() : nullptr;
+}
+
+CEntity* CEntity::GetCarrier() {
 	static constexpr i32 LONGEST_CHAIN = 8; // it may be a ring
-	const CEntity* carrier = this;
+	CEntity* carrier = this;
 	for (i32 i = 0; i < LONGEST_CHAIN; i++) {
-		const CEntity* next = carrier->m_Link.Get();
+		CEntity* link = carrier->m_Link.Get();
+		CEntity* next = link ? link : FindMount(*carrier);
 		if (!next) {
 			break;
 		}

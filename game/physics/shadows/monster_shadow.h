@@ -67,6 +67,8 @@ public:
 	void AddVelocity(const QVec3& change);
 	// The angles that a passenger has by his vehicle; null for others.
 	const QEuler* GetPassengerData() const;
+	// What the creature follows or rides; null when that is gone.
+	CEntity* GetLinkedEntity();
 
 	void Archive(CMedia& media) override;
 	void ArchiveMoment(CMedia& media); // see CMonster::ArchiveMoments
@@ -216,7 +218,6 @@ private:
 	QVec3 GetFacing() const;
 
 	// --- How it moves (monster_shadow_modes.cpp) ---
-	CEntity* GetLinkedEntity();
 	void RefreshTarget();
 	void DriveByMode();
 	void StartJoint(u32 mode, f32 forceLimit);
