@@ -1,11 +1,13 @@
 // How the physics world follows the game clock.
 #include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "engine/game_import.h"
 #include "engine/number_text.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/library/constructions/construction.h"
 #include "game/physics/library/error.h"
@@ -15,6 +17,7 @@
 #include "game/physics/library/world.h"
 #include "game/physics/objects/base/physic.h"
 #include "game/physics/objects/fast_items.h"
+#include "game/physics/shadows/monster_shadow.h"
 #include "game/physics/world/near_callback.h"
 #include "game/physics/world/physic_cvars.h"
 #include "game/physics/world/stepper.h"
@@ -177,8 +180,36 @@ void CPhysicThread::CleanSpace() {
 	dGeomComputeAABB(m_pSpace);
 }
 
+// Only its own updates hold a creature on the ground. Those that a level's script has woken before the first frame wait until the rest has
+// settled.
+class CreaturesHeld {
+public:
+	CreaturesHeld() {
+		if (!g_pEM) {
+			return;
+		}
+		for (CEntity* entity : g_pEM->m_Entities) {
+			const CMonster* creature = entity ? entity->GetMonster() : nullptr;
+			if (creature && creature->m_pShadow && (creature->m_pShadow->m_dwState & SHS_PHYSIC)) {
+				creature->m_pShadow->DisablePhysic();
+				m_Shadows.push_back(creature->m_pShadow);
+			}
+		}
+	}
+	~CreaturesHeld() {
+		for (CMonsterShadow* shadow : m_Shadows) {
+			shadow->EnablePhysic();
+		}
+	}
+	CreaturesHeld(const CreaturesHeld&) = delete;
+
+private:
+	std::vector<CMonsterShadow*> m_Shadows;
+};
+
 // Runs steps until everything sleeps. Objects that don't fall asleep in time are put to sleep.
 void CPhysicThread::Settle() {
+	const CreaturesHeld held;
 	m_nIterations = m_nMaxIterations;
 	for (i32 left = game_physic_world_rest_frames.Int(); dWorldHasEnabledBodies(m_pWorld); left--) {
 		if (left <= 0) {

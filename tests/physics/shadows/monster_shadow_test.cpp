@@ -64,6 +64,14 @@ TEST_CASE("creatures stand, walk, climb stairs and jump") {
 	CHECK(Distance(rest, player->origin) < 5);
 }
 
+TEST_CASE("who is awake before the first frame stays where he is while the level settles") {
+	WalkGame game;
+	auto* actor = game.Add<CActor>({0, 20, 0});
+	game.Thread().Start(true);
+	game.Run(500);
+	CHECK(std::fabs(actor->origin.y) < 25);
+}
+
 TEST_CASE("a soldier walks up stairs at his pace, also with a soft drive or long frames") {
 	std::string stairs;
 	for (i32 i = 0; i < 6; i++) {
