@@ -131,35 +131,38 @@ QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
 	return leader.origin + ways[m_nReserved16] * m_fFollowDistance;
 }
 
-// Alone he takes the side that is nearer. Of two, each takes the side on which he is from the other; of more, the one he was told.
-bool CTAIBFollow::TakesLeft(const CEntity& leader, const QVec3& left) const {
+// Alone he takes the side that is nearer. Of two, each takes the side on which he is from the other; of more, the one he was told, or none.
+f32 CTAIBFollow::ChooseSide(const CEntity& leader, const QVec3& left) const {
 	static constexpr f32 COMPANY = 1000;
 	const f32 radius = m_fFollowDistance + COMPANY;
 	const CMonster* known[] = {m_pActor, m_Leader.Get()->GetMonster(), nullptr};
 	const CMonster* other = known[2] = g_pAIManager->FindMonsterNear(known, 2, leader.origin, radius);
 	if (other && g_pAIManager->FindMonsterNear(known, 3, leader.origin, radius)) {
-		return m_nReserved16 == LEFT;
+		return IsBeside() ? (m_nReserved16 == LEFT ? 1 : -1) : 0;
 	}
-	return Dot(left, m_pActor->origin - (other ? other->origin : leader.origin)) >= 0;
+	return Dot(left, m_pActor->origin - (other ? other->origin : leader.origin)) >= 0 ? 1 : -1;
 }
 
-// Behind his leader he would neither see nor shoot past him. So he stands a little aside there while he has an enemy. Beside a leader who
-// doesn't walk he goes to a side of him as seen towards the enemy, and a little ahead, wherever his leader looks.
+// Behind his leader he would neither see nor shoot past him. So while he has an enemy and his leader doesn't walk, he goes to a side of him as
+// seen towards the enemy, and a little ahead, wherever his leader looks. Otherwise he stands behind him a little aside.
 void CTAIBFollow::FindSpot(const CEntity& leader) {
 	static constexpr f32 WIDTH = 450, AHEAD = 0.4f, ASIDE = 0.7f;
 	static constexpr f32 WALKS = 1000; // faster than he pushes his leader when he goes round him
 	const bool hasEnemy = m_pActor->AIR_GetEnemyPtr();
 	const QVec3& enemy = m_pActor->AIR_LastEnemyPos();
 	m_vSpot = GetSpot(leader);
-	if (IsBeside()) {
-		if (hasEnemy && HasBody(leader) && VectorLength(leader.m_vVelocity) < WALKS) {
-			const QEuler line = {0, VectorYaw(enemy - leader.origin), 0};
-			const QVec3 left = AngleSideVector(line);
-			const QVec3 way = m_pActor->origin - leader.origin, here = Normalized({way.x, 0, way.z});
-			const QVec3 goal = Normalized((TakesLeft(leader, left) ? left : -left) + AngleForward(line) * AHEAD);
+	if (hasEnemy && HasBody(leader) && VectorLength(leader.m_vVelocity) < WALKS) {
+		const QEuler line = {0, VectorYaw(enemy - leader.origin), 0};
+		const QVec3 left = AngleSideVector(line);
+		const QVec3 way = m_pActor->origin - leader.origin, here = Normalized({way.x, 0, way.z});
+		if (const f32 side = ChooseSide(leader, left)) {
+			const QVec3 goal = Normalized(left * side + AngleForward(line) * AHEAD);
 			const bool isRound = Dot(here, goal) < ASIDE; // he would push his leader ahead
 			m_vSpot = leader.origin + (isRound ? Normalized(here + Normalized(here + goal)) : goal) * m_fFollowDistance;
+			return;
 		}
+	}
+	if (IsBeside()) {
 		return;
 	}
 	if (!hasEnemy) {

@@ -28,7 +28,7 @@ private:
 	void TakeGait();
 	bool IsBeside() const { return m_nReserved16 == LEFT || m_nReserved16 == RIGHT; }
 	QVec3 GetSpot(const CEntity& leader) const;
-	bool TakesLeft(const CEntity& leader, const QVec3& left) const;
+	f32 ChooseSide(const CEntity& leader, const QVec3& left) const;
 	void FindSpot(const CEntity& leader);
 	bool MoveToSpot();
 	bool PlanWay();
