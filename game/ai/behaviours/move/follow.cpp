@@ -131,16 +131,24 @@ QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
 	return leader.origin + ways[m_nReserved16] * m_fFollowDistance;
 }
 
-// Alone he takes the side that is nearer. Of two, each takes the side on which he is from the other; of more, the one he was told, or none.
-f32 CTAIBFollow::ChooseSide(const CEntity& leader, const QVec3& left) const {
+// Of two companions, each takes the side on which he is from the other. Of more, those told a side take that one; the others, and who is
+// alone, take the nearer side.
+bool CTAIBFollow::TakesLeft(const CEntity& leader, const QVec3& left) const {
 	static constexpr f32 COMPANY = 1000;
 	const f32 radius = m_fFollowDistance + COMPANY;
 	const CMonster* known[] = {m_pActor, m_Leader.Get()->GetMonster(), nullptr};
 	const CMonster* other = known[2] = g_pAIManager->FindMonsterNear(known, 2, leader.origin, radius);
-	if (other && g_pAIManager->FindMonsterNear(known, 3, leader.origin, radius)) {
-		return IsBeside() ? (m_nReserved16 == LEFT ? 1 : -1) : 0;
+	const bool areMore = other && g_pAIManager->FindMonsterNear(known, 3, leader.origin, radius);
+	if (areMore && IsBeside()) {
+		return m_nReserved16 == LEFT;
 	}
-	return Dot(left, m_pActor->origin - (other ? other->origin : leader.origin)) >= 0 ? 1 : -1;
+	return Dot(left, m_pActor->origin - (other && !areMore ? other->origin : leader.origin)) >= 0;
+}
+
+bool CTAIBFollow::IsSpotTaken() const {
+	static constexpr f32 BODY = 700;
+	const CMonster* known[] = {m_pActor, m_Leader.Get()->GetMonster()};
+	return GetDistance() > BODY && g_pAIManager->FindMonsterNear(known, 2, m_vSpot, BODY);
 }
 
 // Behind his leader he would neither see nor shoot past him. So while he has an enemy and his leader doesn't walk, he goes to a side of him as
@@ -155,12 +163,10 @@ void CTAIBFollow::FindSpot(const CEntity& leader) {
 		const QEuler line = {0, VectorYaw(enemy - leader.origin), 0};
 		const QVec3 left = AngleSideVector(line);
 		const QVec3 way = m_pActor->origin - leader.origin, here = Normalized({way.x, 0, way.z});
-		if (const f32 side = ChooseSide(leader, left)) {
-			const QVec3 goal = Normalized(left * side + AngleForward(line) * AHEAD);
-			const bool isRound = Dot(here, goal) < ASIDE; // he would push his leader ahead
-			m_vSpot = leader.origin + (isRound ? Normalized(here + Normalized(here + goal)) : goal) * m_fFollowDistance;
-			return;
-		}
+		const QVec3 goal = Normalized((TakesLeft(leader, left) ? left : -left) + AngleForward(line) * AHEAD);
+		const bool isRound = Dot(here, goal) < ASIDE; // he would push his leader ahead
+		m_vSpot = leader.origin + (isRound ? Normalized(here + Normalized(here + goal)) : goal) * m_fFollowDistance;
+		return;
 	}
 	if (IsBeside()) {
 		return;
@@ -218,6 +224,10 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 	const bool isNearLeader = !m_bCutOff && LevelDistance(m_pActor->origin, leader.origin) <= m_fFollowDistance + FAR;
 	const bool isOverEdge = isNearLeader && IsInTheAir(m_vSpot) && LeadsOverEdge(m_pActor->origin, m_vSpot - m_pActor->origin);
 	const bool isThere = distance <= THERE && !m_bCutOff;
+	if (leaderStands && isNearLeader && HasBody(leader) && m_pActor->AIR_GetEnemyPtr() && IsSpotTaken()) {
+		SetState(WAIT); // or in a fight the two would push each other and their leader about
+		return;
+	}
 	if (isThere || isOverEdge) {
 		m_fHoldDistance = distance;
 		m_bHolding = isThere && leaderStands; // to correct his last step he would make another one, and push his leader with each

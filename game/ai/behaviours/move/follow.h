@@ -28,7 +28,8 @@ private:
 	void TakeGait();
 	bool IsBeside() const { return m_nReserved16 == LEFT || m_nReserved16 == RIGHT; }
 	QVec3 GetSpot(const CEntity& leader) const;
-	f32 ChooseSide(const CEntity& leader, const QVec3& left) const;
+	bool TakesLeft(const CEntity& leader, const QVec3& left) const;
+	bool IsSpotTaken() const;
 	void FindSpot(const CEntity& leader);
 	bool MoveToSpot();
 	bool PlanWay();
