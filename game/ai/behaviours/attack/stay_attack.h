@@ -79,7 +79,7 @@ private:
 	f32 m_fEndTime = 1e30f;
 	i32 m_nStayWeight = 5;
 	i32 m_nTravelWeight = 5;
-	f32 m_fBadPositionForceTime = 0; // every place counts as bad until this time
+	f32 m_fBadPositionForceTime = -1e20f; // every place counts as bad until this time
 	f32 m_fWallTraceTime = 0;
 	f32 m_fFriendInLineTime = -1e20f; // when a friend last kept him from shooting
 	bool m_bFireLineBlocked = false;  // result of the last test
