@@ -20,7 +20,7 @@
 #include "game/core/game_cvars.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
-#include "game/physics/shadows/physic_shadow.h"
+#include "game/physics/shadows/monster_shadow.h"
 
 static constexpr f32 FAR = 2500;    // from his place: he needs a path
 static constexpr f32 CLOSEST = 900; // to a leader with a body: closer he would push him ahead for ever
@@ -212,6 +212,10 @@ void CTAIBFollow::NoteLeader(const CEntity& leader) {
 // where no way leads to it.
 void CTAIBFollow::ChooseState(const CEntity& leader) {
 	static constexpr f32 THERE = 50, NEAR = 500, PATIENCE = 3, BEFORE_WALLS = 0.7f, LONGEST = 15;
+	if (m_pActor->m_pShadow && m_pActor->m_pShadow->GetPassengerData()) {
+		SetState(WAIT); // he rides, perhaps beside his leader, and keeps his seat
+		return;
+	}
 	const f32 distance = GetDistance();
 	const bool leaderStands = IsStanding(leader);
 	// Before he comes to rest he moves on a little, and nobody stands quite still.
