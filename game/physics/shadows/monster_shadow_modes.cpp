@@ -193,8 +193,15 @@ void CMonsterShadow::DriveToTarget() {
 }
 
 void CMonsterShadow::DriveExactly() {
+	QVec3 target = m_vTarget;
+	f32 speed = m_fTargetSpeed;
+	if (m_vLiftSpeed != QVec3()) { // the platform below takes its share, or somebody who follows his leader on it would fall behind
+		const QVec3 velocity = Flattened(target - GetBodyPosition()) * speed + m_vLiftSpeed;
+		target = GetBodyPosition() + velocity;
+		speed = VectorLength(velocity);
+	}
 	StartJoint(dVelocityToPointAtSpeed, m_Template.jointvelfmax);
-	dJointSetVelocityTarget(m_pJoint, JointVector::Place(m_vTarget).values, ToPhysic(m_fTargetSpeed));
+	dJointSetVelocityTarget(m_pJoint, JointVector::Place(target).values, ToPhysic(speed));
 	dJointSetVelocityERP(m_pJoint, m_Template.jointvelexacterp);
 	SetJointTargets(m_pJoint, m_vMoveDir, m_fMoveSpeed, m_vSideDir, m_fSideSpeed);
 }
