@@ -91,6 +91,10 @@ CTAIBHoldPosition::State CTAIBHoldPosition::ChooseSaferState() {
 }
 
 bool CTAIBHoldPosition::Begin() {
+	if (HasLeftMarker()) {
+		SetState(ATTACK_TO_POSITION); // he shoots on the way
+		return true;
+	}
 	const State state = ChangeGoal() ? ChooseSaferState() : DISTANCE_STAY;
 	const i32 tactic = state == DISTANCE_STAY ? -1 : m_pActor->AIR_FindNodeTactic(*m_pMoveGoal, nullptr, FIGHTING_SAFERS);
 	const bool hasEdge = tactic != -1 && (m_pMoveGoal->tactics[tactic].flags & (NTF_LEFT | NTF_RIGHT));
