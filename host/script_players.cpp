@@ -173,9 +173,13 @@ std::string ScriptRunner::Walk(const std::string& rest) {
 		host.RunFrame();
 	}
 	const CEntityState* body = FindBody(host, client);
-	host.GetClient(client).input.forward = 0;
-	return body ? "client " + who + " is stuck at " + TripleText(body->origin.x, body->origin.y, body->origin.z)
-	            : "client " + who + " has lost his body on the way";
+	Client& walker = host.GetClient(client);
+	walker.input.forward = 0;
+	if (!body) {
+		return "client " + who + " has lost his body on the way";
+	}
+	const char* state = walker.player.health > 0 ? " is stuck at " : " lies dead at ";
+	return "client " + who + state + TripleText(body->origin.x, body->origin.y, body->origin.z);
 }
 
 std::string ScriptRunner::Admin(const std::string& rest) {

@@ -86,8 +86,10 @@ std::vector<std::string> World::FindMistakes(const std::function<bool(i32)>& isS
 	std::vector<std::string> mistakes;
 	const auto add = [&](i32 line, const std::string& text) { mistakes.push_back(level->file + ":" + std::to_string(line) + ": " + text); };
 	const Rooms& rooms = level->rooms;
+	std::vector<bool> hasPortal(size_t(rooms.Count()), rooms.Count() == 1);
 	for (const Portal& portal : rooms.portals) {
 		for (i32 room : portal.rooms) {
+			hasPortal[size_t(room)] = true;
 			if (!rooms.Touches(room, portal.centre)) {
 				add(portal.line,
 				    "the portal's middle should lie where its two rooms meet, and \"" + rooms.Name(room) + "\" doesn't reach it");
@@ -100,6 +102,13 @@ std::vector<std::string> World::FindMistakes(const std::function<bool(i32)>& isS
 			if (const i32 first = rooms.FindFirst({middle - toCorner, middle + toCorner}); first != -1 && first != object->room) {
 				add(object->line, "rooms can't overlap, and \"" + rooms.Name(first) + "\" reaches into this volume");
 			}
+			if (!hasPortal[size_t(object->room)]) {
+				hasPortal[size_t(object->room)] = true;
+				add(object->line, "no portal leads to the room \"" + rooms.Name(object->room) + "\": nobody can see into it");
+			}
+		} else if (!object->isOwnGeometry && GetSetting(object->properties, "entity_type") == "doorex" &&
+		           GetSetting(object->properties, "model").empty()) {
+			add(object->line, "this doorex has no line own_geometry: it will stay in the way when it opens");
 		}
 	}
 	for (const auto& [surface, line] : level->surfaces) {

@@ -77,6 +77,8 @@ TEST_CASE("Each mistake in a level is found by its message") {
 		{map, "surface 3", "surface 99", "game/levels/town/town.map:6: the game has no surface 99"},
 		{map, "8000 1000 4000", "4000 1000 4000", "game/levels/town/town.map:5: the portal's middle should lie where its two rooms meet"},
 		{map, "volume 8000", "volume 7000", "game/levels/town/town.map:4: rooms can't overlap, and \"hall\" reaches into this volume"},
+		{map, "portal 1 hall yard  8000 1000 4000", "", "game/levels/town/town.map:2: no portal leads to the room \"hall\""},
+		{map, "spawn_position", "doorex", "game/levels/town/town.map:7: this doorex has no line own_geometry"},
 		{map, "start 1", "crate1 3\nproperties\nentity_type dummy\nend\nobject start 1",
 	     "game/levels/town/town.map:16: line 7 has an entity \"crate1\", too"},
 		{map, "\"crate1\"", "\"Bob's\"", "game/levels/town/town.map:16: the game reads no text that holds an apostrophe"},

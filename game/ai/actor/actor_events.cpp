@@ -241,6 +241,8 @@ void CActor::EH_SetMonsterType(CEvent* event) {
 		const i32 type = g_pAIManager->m_Brain.FindMonsterType(event->args.GetString(0));
 		if (type != -1) {
 			m_pMaster->RequestFriendType(m_nMasterSlot, type);
+		} else {
+			gm->Warning(0, "Bad monster type %s; actor %s", event->args.GetString(0), GetPrintName());
 		}
 	}
 }

@@ -1,4 +1,5 @@
 // What the game tells the level's scripts.
+#include "engine/game_import.h"
 #include "engine/text.h"
 #include "game/core/game_cvars.h"
 #include "game/core/text/text_tools.h"
@@ -270,12 +271,25 @@ void CLuaScript::OnBehaviorEnd(const CLuaEventInfo& info) {
 	}
 }
 
+// Without its function the behaviour ends at once, as if it had been done, so the warning is all that a level's author notices.
+static bool DescribeBehavior(const char* function, const CLuaEventInfo& info) {
+	if (IsEditing()) {
+		return false;
+	}
+	const TText name = JoinName(function, info.scr_name.c_str());
+	const bool isFound = CallScript(name.text, {info}) != LuaCall::MISSING;
+	if (!isFound) {
+		gm->Warning(0, "The level's scripts have no function '%s'", name.text);
+	}
+	return isFound;
+}
+
 bool CLuaScript::ScriptBehavior(const CLuaEventInfo& info) {
-	return !IsEditing() && CallScript(JoinName("ScriptBehavior", info.scr_name.c_str()).text, {info}) != LuaCall::MISSING;
+	return DescribeBehavior("ScriptBehavior", info);
 }
 
 bool CLuaScript::CompositeBehavior(const CLuaEventInfo& info) {
-	return !IsEditing() && CallScript(JoinName("CompositeBehavior", info.scr_name.c_str()).text, {info}) != LuaCall::MISSING;
+	return DescribeBehavior("CompositeBehavior", info);
 }
 
 void CLuaScript::TelekinetikAgonia(const char* name, i32 number) {

@@ -55,7 +55,12 @@ bool CLuaSMRunner::SetState(const char* name) {
 		m_bFinished = true;
 		return SetState(m_pDesc ? m_pDesc->m_nEndState : -1);
 	}
-	return SetState(m_pDesc ? m_pDesc->FindState(name) : -1);
+	const i32 state = m_pDesc ? m_pDesc->FindState(name) : -1;
+	if (m_pDesc && state == -1 && !m_bMissesState) {
+		m_bMissesState = true;
+		gm->Warning(0, "Lua state machine '%s' has no state '%s'", m_pDesc->m_Name.text, name);
+	}
+	return SetState(state);
 }
 
 bool CLuaSMRunner::OnScriptEvent(const CLuaSMEvent& event) {

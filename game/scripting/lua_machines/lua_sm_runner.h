@@ -66,5 +66,6 @@ public:
 private:
 	bool FollowEntry(const std::string& answer);
 
-	i32 m_nChanges = 0; // chain of changes that caused one another
+	i32 m_nChanges = 0;          // chain of changes that caused one another
+	bool m_bMissesState = false; // has warned of a state that doesn't exist; a handler may name it in each frame
 };

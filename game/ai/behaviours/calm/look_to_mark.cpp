@@ -6,13 +6,14 @@
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/move/travel_words.h"
 #include "game/entities/manager/entity_manager.h"
 
 CTAIBLookToMark::CTAIBLookToMark() : m_Marker(g_pEM->FindEntityByName("$client0")) {}
 
 void CTAIBLookToMark::SetParametrs(const CVarsContainer& words) {
 	if (words.count > 1) {
-		m_Marker = TEntityRef(g_pEM->FindEntityByName(words.GetString(1)));
+		m_Marker = TEntityRef(FindNamedMarker(words, 1));
 	}
 	m_bDucked |= EqualNoCase(words.GetString(2), "ducked");
 }

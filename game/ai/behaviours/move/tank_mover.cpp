@@ -3,6 +3,7 @@
 #include "engine/event_args.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
+#include "game/ai/behaviours/move/travel_words.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
@@ -11,11 +12,11 @@
 #include "game/entities/manager/entity_manager.h"
 
 void CTAIBTankMover::SetParametrs(const CVarsContainer& words) {
-	if (const CEntity* tank = words.count > 1 ? g_pEM->FindEntityByName(words.GetString(1)) : nullptr) {
+	if (const CEntity* tank = FindNamedMarker(words, 1)) {
 		m_Tank = TEntityRef(tank);
 	}
 	if (words.count > 2) {
-		TakeMarker(g_pEM->FindEntityByName(words.GetString(2)));
+		TakeMarker(FindNamedMarker(words, 2));
 	}
 }
 

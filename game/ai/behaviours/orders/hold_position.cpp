@@ -47,7 +47,7 @@ void CTAIBHoldPosition::ReadPlace(const CVarsContainer& words) {
 		if (node >= 0 && node < g_pGroundNodes->nodeCount) {
 			m_vHoldPoint = g_pGroundNodes->nodes[node].pos;
 		}
-	} else if (const CEntity* marker = place.type == EVT_STRING ? g_pEM->FindEntityByName(place.GetString()) : nullptr) {
+	} else if (const CEntity* marker = place.type == EVT_STRING ? FindNamedMarker(words, 1) : nullptr) {
 		m_vHoldPoint = marker->origin;
 		m_Marker = TEntityRef(marker);
 	}
