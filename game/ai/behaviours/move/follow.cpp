@@ -73,11 +73,18 @@ void CTAIBFollow::Stop() {
 	m_NoEscape.PutBackFlag(m_pActor->m_dwActorSettings, AIAP_NOESCAPEPRJ);
 }
 
+// A driver's place sways with the camera of his vehicle, so it is that which his companions stay with.
+static const CEntity* FindVehicle(CEntity* leader) {
+	const CMonster* driver = leader ? leader->GetMonster() : nullptr;
+	const CEntity* vehicle = driver ? driver->m_nVehicle.Get() : nullptr;
+	return vehicle ? vehicle : leader;
+}
+
 bool CTAIBFollow::Evaluate() {
 	if (UpdateSubBehavior()) {
 		return true;
 	}
-	const CEntity* leader = m_Leader.Get();
+	const CEntity* leader = FindVehicle(m_Leader.Get());
 	if (!leader) {
 		return End(ebrResultError);
 	}
@@ -125,10 +132,17 @@ static bool IsCutOff(const QVec3& from, const QVec3& to) {
 	return !way.startSolid && (way.fraction < 1 || std::fabs(from.y - to.y) > STOREY);
 }
 
+// Round a vehicle there has to be more room than round a person.
+static f32 GetGirth(const CEntity& leader) {
+	static constexpr f32 PERSON = 300;
+	const BBox& box = leader.localBox;
+	return leader.m_dwType == ET_TECHNICS ? std::max(box.max.x, box.max.z) - PERSON : 0;
+}
+
 QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
 	const QVec3 left = AngleSideVector(leader.angles), back = -AngleForward(leader.angles);
 	const QVec3 ways[] = {back, left, -left, back, Normalized(back + left), Normalized(back - left)};
-	return leader.origin + ways[m_nReserved16] * m_fFollowDistance;
+	return leader.origin + ways[m_nReserved16] * (m_fFollowDistance + GetGirth(leader));
 }
 
 // Of two companions, each takes the side on which he is from the other. Of more, those told a side take that one; the others, and who is
@@ -165,7 +179,7 @@ void CTAIBFollow::FindSpot(const CEntity& leader) {
 		const QVec3 way = m_pActor->origin - leader.origin, here = Normalized({way.x, 0, way.z});
 		const QVec3 goal = Normalized((TakesLeft(leader, left) ? left : -left) + AngleForward(line) * AHEAD);
 		const bool isRound = Dot(here, goal) < ASIDE; // he would push his leader ahead
-		m_vSpot = leader.origin + (isRound ? Normalized(here + Normalized(here + goal)) : goal) * m_fFollowDistance;
+		m_vSpot = leader.origin + (isRound ? Normalized(here + Normalized(here + goal)) : goal) * (m_fFollowDistance + GetGirth(leader));
 		return;
 	}
 	if (IsBeside()) {
@@ -269,15 +283,16 @@ void CTAIBFollow::Wait(const CEntity& leader) {
 QVec3 CTAIBFollow::GetNextStep(const CEntity& leader) const {
 	static constexpr f32 ROOM = 800, ASIDE = 960; // of which enough is left when he comes to the side
 	const QVec3& here = m_pActor->origin;
-	if (!HasBody(leader) || PointSegmentDistance(leader.origin, here, m_vSpot) >= ROOM) {
+	const f32 girth = GetGirth(leader);
+	if (!HasBody(leader) || PointSegmentDistance(leader.origin, here, m_vSpot) >= ROOM + girth) {
 		return m_vSpot;
 	}
 	const QVec3 side = Normalized(QVec3{m_vSpot.z - here.z, 0, here.x - m_vSpot.x});
-	return leader.origin + side * (Dot(side, here - leader.origin) < 0 ? -ASIDE : ASIDE);
+	return leader.origin + side * (Dot(side, here - leader.origin) < 0 ? -ASIDE - girth : ASIDE + girth);
 }
 
 void CTAIBFollow::StepOntoSpot() {
-	const QVec3 step = GetNextStep(*m_Leader.Get());
+	const QVec3 step = GetNextStep(*FindVehicle(m_Leader.Get()));
 	const CPhysicShadow* body = m_pActor->GetMover();
 	if (body && body->m_nMoveMode == MSJM_EXACT) {
 		SteerToPoint(step);
