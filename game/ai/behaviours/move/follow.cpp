@@ -145,18 +145,29 @@ QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
 	return leader.origin + ways[m_nReserved16] * (m_fFollowDistance + GetGirth(leader));
 }
 
+bool CTAIBFollow::HasCompanion(const CMonster& other) const {
+	const bool isOther = &other != m_pActor && other.m_dwType == ET_ACTOR;
+	const CBehavior* behavior = isOther ? static_cast<const CActor&>(other).GetRunningBehavior() : nullptr;
+	return behavior && behavior->GetType() == behavior_follow && static_cast<const CTAIBFollow*>(behavior)->m_Leader == m_Leader;
+}
+
 // Of two companions, each takes the side on which he is from the other. Of more, those told a side take that one; the others, and who is
 // alone, take the nearer side.
 bool CTAIBFollow::TakesLeft(const CEntity& leader, const QVec3& left) const {
 	static constexpr f32 COMPANY = 1000;
-	const f32 radius = m_fFollowDistance + COMPANY;
-	const CMonster* known[] = {m_pActor, m_Leader.Get()->GetMonster(), nullptr};
-	const CMonster* other = known[2] = g_pAIManager->FindMonsterNear(known, 2, leader.origin, radius);
-	const bool areMore = other && g_pAIManager->FindMonsterNear(known, 3, leader.origin, radius);
-	if (areMore && IsBeside()) {
+	const CMonster* other = nullptr;
+	i32 others = 0;
+	for (i32 slot : g_pAIManager->m_Monsters) {
+		const CMonster* monster = g_pAIManager->m_Monsters[slot];
+		if (HasCompanion(*monster) && Distance(leader.origin, monster->origin) <= m_fFollowDistance + GetGirth(leader) + COMPANY) {
+			other = monster;
+			others++;
+		}
+	}
+	if (others > 1 && IsBeside()) {
 		return m_nReserved16 == LEFT;
 	}
-	return Dot(left, m_pActor->origin - (other && !areMore ? other->origin : leader.origin)) >= 0;
+	return Dot(left, m_pActor->origin - (others == 1 ? other->origin : leader.origin)) >= 0;
 }
 
 bool CTAIBFollow::IsSpotTaken() const {

@@ -5,6 +5,8 @@
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/entities/entity_ref.h"
 
+class CMonster;
+
 class CTAIBFollow : public CTAIBaseBehavior {
 public:
 	void SetParametrs(const CVarsContainer& words) override;
@@ -28,6 +30,7 @@ private:
 	void TakeGait();
 	bool IsBeside() const { return m_nReserved16 == LEFT || m_nReserved16 == RIGHT; }
 	QVec3 GetSpot(const CEntity& leader) const;
+	bool HasCompanion(const CMonster& other) const; // who follows the same leader
 	bool TakesLeft(const CEntity& leader, const QVec3& left) const;
 	bool IsSpotTaken() const;
 	void FindSpot(const CEntity& leader);
