@@ -457,7 +457,7 @@ bool CTAIBStayAttack::CanHitEnemyFromHere() {
 	static constexpr f32 LEAST = 0.1f, NEAR = 60000; // the stairs to an enemy above him may be behind the house
 	CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
 	if (!m_bFireLineBlocked || m_bNoMove || !enemy || !MayFightAt(enemy->origin) ||
-	    (!m_pActor->AIR_LastEnemyTrue() && enemy->room != m_pActor->room)) {
+	    (!m_pActor->AIR_LastEnemyTrue() && enemy->room != m_pActor->room) || !IsEnemyAtNode()) { // under his roof he would be no nearer
 		return false;
 	}
 	TNavNode *here = m_pActor->GetFrameNode(), *there = g_pGroundNodes->FindNode(m_pActor->AIR_LastEnemyPos());
