@@ -1,6 +1,7 @@
 #include "host/world/model_base.h"
 
 #include "engine/sys_timer.h"
+#include "host/format.h"
 #include "host/recorder.h"
 #include "host/world/box_tree.h"
 
@@ -32,6 +33,9 @@ bool ModelBase::StartAnimation(const char* animation, i32 channel) {
 	i32 index = animation ? animations.Find(animation) : -1;
 	if (index >= 0 && (channel == 0 || channel == 1) && channels[channel]) {
 		::StartAnimation(channels[channel], u32(index), clock);
+	}
+	if (index < 0) {
+		recorder.Add(LogKind::Warning, 0, Format("%s has no animation \"%s\"", GetName(), animation ? animation : ""));
 	}
 	return recorder.Answer("IModel::StartAnimation", index >= 0, GetName(), animation, channel);
 }

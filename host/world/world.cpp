@@ -118,6 +118,12 @@ std::vector<std::string> World::FindMistakes(const std::function<bool(i32)>& isS
 	}
 	std::map<std::string, i32> named; // name and line
 	for (const auto& object : level->objects) {
+		for (const char* link : {"triggedby", "jointedby"}) {
+			const std::string id = GetSetting(object->properties, link);
+			if (!id.empty() && !level->objectsById.contains(std::atoi(id.c_str()) | LEVEL_MODEL_BIT)) {
+				add(object->line, std::string(link) + " names the object " + id + ", which doesn't exist");
+			}
+		}
 		const std::string name = GetEntityName(*object);
 		if (const auto [first, isNew] = named.emplace(name, object->line); !isNew && !name.empty()) {
 			add(object->line,

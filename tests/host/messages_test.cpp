@@ -79,6 +79,7 @@ TEST_CASE("Each mistake in a level is found by its message") {
 		{map, "volume 8000", "volume 7000", "game/levels/town/town.map:4: rooms can't overlap, and \"hall\" reaches into this volume"},
 		{map, "portal 1 hall yard  8000 1000 4000", "", "game/levels/town/town.map:2: no portal leads to the room \"hall\""},
 		{map, "spawn_position", "doorex", "game/levels/town/town.map:7: this doorex has no line own_geometry"},
+		{map, "sm 'lantern'", "triggedby 9", "game/levels/town/town.map:12: triggedby names the object 9, which doesn't exist"},
 		{map, "start 1", "crate1 3\nproperties\nentity_type dummy\nend\nobject start 1",
 	     "game/levels/town/town.map:16: line 7 has an entity \"crate1\", too"},
 		{map, "\"crate1\"", "\"Bob's\"", "game/levels/town/town.map:16: the game reads no text that holds an apostrophe"},
@@ -86,6 +87,8 @@ TEST_CASE("Each mistake in a level is found by its message") {
 		{"models/town/crate.cph", "length", "lenght", "lenght"},
 		{machine, "time_done", "timedone", "game/levels/town/scripts/lantern:3: the first mistake of this script"},
 		{"levels/town/lua/main.lua", "con_print", "con_prnt", "game/levels/town/lua/main.lua:2: attempt to call global 'con_prnt'"},
+		{"levels/town/lua/main.lua", "con_print('begins')", "PostQEvent('crate1', ET_SetAnim, 'opne')",
+	     "crate.mif has no animation \"opne\""},
 	};
 	for (const auto& mistake : mistakes) {
 		const std::string said = Say(sample.folder, mistake.file, mistake.good, mistake.bad);

@@ -85,9 +85,11 @@ static void PrecacheWeapon(CLuaState& state, std::optional<LuaText> name) {
 	}
 }
 
-static void SetWeaponHitChance(std::optional<LuaText> party, std::optional<LuaText> name, std::optional<f32> chance) {
+static void SetWeaponHitChance(CLuaState& state, std::optional<LuaText> party, std::optional<LuaText> name, std::optional<f32> chance) {
 	const i32 weapon = name ? FindWeaponId(name->text) : EWI_TOTAL;
-	if (party && weapon != EWI_TOTAL && g_pWeaponMgr) {
+	if (!party || weapon == EWI_TOTAL) {
+		state.Error("SetWeaponHitChance needs the names of a party and a weapon");
+	} else if (g_pWeaponMgr) {
 		g_pWeaponMgr->m_HitChances[GetPartyByName(party->text)][weapon] = chance.value_or(100);
 	}
 }
