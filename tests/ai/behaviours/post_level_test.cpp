@@ -1,4 +1,5 @@
 // A soldier with a gun at his post in a running level, with a wall behind him and a visitor in front.
+#include <algorithm>
 #include <cstring>
 #include <set>
 
@@ -171,6 +172,26 @@ TEST_CASE("A defender whose enemy has gone walks to the next cover near his post
 	REQUIRE(level.guard.m_pRootBehavior->m_pSubBehavior);
 	CHECK(std::strstr(level.guard.m_pRootBehavior->m_pSubBehavior->GetDebugInfo().text, "WaitEnemy: 1"));
 	CHECK(level.guard.origin.z == doctest::Approx(4000).epsilon(0.02));
+}
+
+TEST_CASE("A defender who only has his fists doesn't let his enemy lead him away from his post") {
+	static constexpr f32 HELD = 5000, STOPPING = 1500;
+	PostLevel level;
+	CEntity* post = g_pEM->Create(ET_CUSTOM);
+	post->SetName("end", false);
+	post->SetOrigin({0, 20, 2000});
+	level.guard.GetCurrentWeapon()->SetClipAmmoOrFill(0);
+	std::ranges::fill(level.guard.m_nAmmo, 0);
+	level.place = {4000, 20, 2000};
+	level.LetEnemyCome();
+	level.Play(3);
+	level.guard.AIT_SetBehavior(-1, "holdposition end 3000 1000 def");
+	level.Play(200);
+	level.CheckSeen({"contactmain"});
+	for (; level.place.x < 14000; level.place.x += 500) {
+		level.Play(10);
+		CHECK(LevelDistance(level.guard.origin, post->origin) < HELD + STOPPING);
+	}
 }
 
 TEST_CASE("A sentry smokes until somebody comes, takes his weapon and fights") {

@@ -67,10 +67,10 @@ void CTAIBContactMain::EndFight() {
 }
 
 bool CTAIBContactMain::Evaluate() {
-	if (!m_pActor->AIR_LastEnemyActual()) {
+	WatchFleeingPlayer();
+	if (!m_pActor->AIR_LastEnemyActual() || g_fAITime < m_pActor->m_fContactAttackBlock) {
 		EndFight();
 	}
-	WatchFleeingPlayer();
 	m_pActor->StartDelay1();
 	if (m_eState == ecmsIdle || HasEnemyGoneTooFar()) {
 		EndFight();
@@ -96,7 +96,6 @@ void CTAIBContactMain::WatchFleeingPlayer() {
 		m_fFarEnemyTime = g_fAITime;
 	} else if (g_fAITime - m_fFarEnemyTime > PATIENCE) {
 		m_pActor->DisableContactAttack(-1);
-		EndFight();
 	}
 }
 

@@ -278,6 +278,7 @@ bool CTAIBHoldPosition::Evaluate() {
 	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
 	if (m_bDefend) {
 		m_bNoEnemy = !m_pActor->HasEnemy();
+		LetEnemyGo();
 	}
 	switch (m_eState) {
 	case DISTANCE_STAY: FightFromPlace(); break;
@@ -303,6 +304,14 @@ bool CTAIBHoldPosition::Evaluate() {
 		UpdateAttack(2);
 	}
 	return true;
+}
+
+// He strikes whoever comes to him, but nobody leads him away from his post.
+void CTAIBHoldPosition::LetEnemyGo() {
+	static constexpr f32 REACH = 1500, PAUSE = 1;
+	if (m_pActor->HasEnemy() && m_pActor->AIR_DistToEnemy() > REACH && !MayFightAt(m_pActor->AIR_LastEnemyPos())) {
+		m_pActor->DisableContactAttack(PAUSE);
+	}
 }
 
 // EndSubBehavior leads to a new state by itself; the one that is set afterwards holds.

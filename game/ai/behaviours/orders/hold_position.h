@@ -70,6 +70,7 @@ private:
 	State ChooseFightState() { return CanContact(false) ? CONTACT_MAIN : DISTANCE_STAY; }
 	f32 GetPause(f32 automatic, f32 other, f32 spread);
 
+	void LetEnemyGo();
 	void FightFromPlace();
 	void FightFromCover();
 	void LeaveCoverForContact();
