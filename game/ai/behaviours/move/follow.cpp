@@ -92,7 +92,7 @@ bool CTAIBFollow::Evaluate() {
 	InvalidateNodeDistance();
 	FindSpot(*leader);
 	ChooseState(*leader);
-	if (!IsStanding(*leader)) {
+	if (!IsStanding(*leader) || m_eState == EXACT_MOVE) {
 		m_pActor->YieldToPlayers();
 	}
 	switch (m_eState) {
