@@ -220,12 +220,14 @@ void CTAIBFollow::SetState(State state) {
 	m_eState = state;
 }
 
-// Whether he can go straight to his leader, and since when he has been near the place where his leader stands.
+// Whether he can go straight to his leader, and since when he has been near his place, which also changes when his leader only turns.
+// In a fight it would change with every step of the enemy.
 void CTAIBFollow::NoteLeader(const CEntity& leader) {
 	static constexpr f32 SAME_PLACE = 300;
 	m_bCutOff = IsCutOff(leader.origin, m_pActor->origin);
-	if (Distance(leader.origin, m_vLeaderPlace) > SAME_PLACE) {
-		m_vLeaderPlace = leader.origin;
+	const QVec3& place = m_pActor->AIR_GetEnemyPtr() ? leader.origin : m_vSpot;
+	if (Distance(place, m_vPlace) > SAME_PLACE) {
+		m_vPlace = place;
 		m_fNearSince = -1;
 		m_dwState &= ~AIBS_WENTROUND; // GoRound may help him again
 	} else if (m_fNearSince < 0 && GetDistance() <= FAR) {
@@ -416,6 +418,6 @@ void CTAIBFollow::Archive(CMedia& media) {
 	media.Archive(m_fHoldDistance);
 	m_NoEscape.Archive(media, *this);
 	media.Archive(m_bHolding);
-	media.Forget([this] { m_vLeaderPlace = {}; }); // he is given the whole time again
+	media.Forget([this] { m_vPlace = {}; }); // he is given the whole time again
 	media.Require(m_eMoveMode < TG_COUNT && m_nReserved16 >= 0 && m_nReserved16 <= BEHIND_RIGHT, "gait or side of a follower");
 }

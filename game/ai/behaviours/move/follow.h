@@ -44,7 +44,7 @@ private:
 	TEntityRef m_Leader;
 	f32 m_fFollowDistance = 1000;
 	f32 m_fStillTimer = -1; // until this time he approaches a standing leader
-	QVec3 m_vLeaderPlace;   // where his leader came to a halt
+	QVec3 m_vPlace;         // his place beside his leader, or in a fight his leader's
 	f32 m_fNearSince = -1;  // the AI time at which he came near that place
 	bool m_bCutOff = false; // he can't go straight to his leader
 	bool m_bHolding = false;
