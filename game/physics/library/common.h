@@ -123,11 +123,4 @@ inline void dMultiply1_333(dReal* out, const dReal* A, const dReal* B) {
 			out[row * 4 + column] = A[row] * B[column] + A[4 + row] * B[4 + column] + A[8 + row] * B[8 + column];
 }
 
-// out := A transpose(B)
-inline void dMultiply2_333(dReal* out, const dReal* A, const dReal* B) {
-	for (int row = 0; row < 3; row++)
-		for (int column = 0; column < 3; column++)
-			out[row * 4 + column] = dDot3(A + row * 4, B + column * 4);
-}
-
 } // namespace physics

@@ -101,7 +101,10 @@ void CLuaScript::OnPlayerDisconnect(CEntity* player) {
 }
 
 void CLuaScript::OnPlayerRespawnCommand(i32 player, u32 request) {
-	CallScript("OnPlayerRespawnCommand", {player, request});
+	const bool hasPressed = request != 0; // otherwise the game itself asks, in each frame
+	if (CallScript("OnPlayerRespawnCommand", {player, request}) == LuaCall::MISSING && hasPressed) {
+		gm->Warning(0, "Nobody can play: the level's scripts have no function 'OnPlayerRespawnCommand'");
+	}
 }
 
 void CLuaScript::OnClientCommand(i32 client, const char* command) {
