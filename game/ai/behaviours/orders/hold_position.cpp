@@ -155,8 +155,9 @@ bool CTAIBHoldPosition::FindSaferNearMark() {
 		search.PrepareLocksIf(true);
 		goal = search.MayFindGoal() ? search.SearchNode() : nullptr;
 	}
-	if (!goal) {
+	if (!goal || !MayFightAt(goal->pos)) { // the last link may lead far out of the radius
 		m_fNextMarkerSearch = g_fAITime + REST;
+		goal = nullptr;
 	}
 	return TakeGoal(goal);
 }
