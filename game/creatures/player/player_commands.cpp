@@ -103,7 +103,7 @@ void CPlayer::MaskButtons(UserCmd& command) {
 	}
 	if (HasPlayerFlag(PLF_WEAPON_LOCKED) || isDead || g_pEM->IsCutsceneCameraActive()) {
 		// In multiplayer games, a dead player returns by firing.
-		buttons &= ~(g_gamemode ? FIGHTING : FIGHTING | UB_FIRE);
+		buttons &= ~(g_gamemode && isDead ? FIGHTING : FIGHTING | UB_FIRE);
 	}
 	if (IsOnFire()) {
 		buttons &= ~UB_SHIELD;
@@ -146,9 +146,10 @@ void CPlayer::ScaleMoves(UserCmd& command) {
 		command.forward = WithSign(game_cfg_forward_run_speed.Float(), command.forward);
 		command.side = WithSign(game_cfg_side_run_speed.Float(), command.side);
 	}
-	command.forward *= m_fSpeedKoef;
-	command.side *= m_fSpeedKoef;
-	command.up *= m_fSpeedKoef;
+	const f32 factor = g_pEM->IsCutsceneCameraActive() ? 0 : m_fSpeedKoef; // in a scene he doesn't see where he goes
+	command.forward *= factor;
+	command.side *= factor;
+	command.up *= factor;
 }
 
 // --- Carrying it out
