@@ -109,6 +109,13 @@ TEST_CASE_FIXTURE(LinkGame, "some ways may only have a length") {
 	CHECK(Cost(traveling) == 2000);
 	CHECK(Cost(shortest) == 1000);
 	CHECK(Cost(flee) == 2000);
+	CEntity& door = *Add(ET_DOOREX);
+	link.flags |= NLF_DOOR;
+	link.door = u16(door.dwNumber);
+	CHECK(Cost(shortest) == 1000);
+	door.m_dwState |= ESB_LOCKED;
+	CHECK(Cost(shortest) == NO_WAY);
+	door.m_dwState &= ~ESB_LOCKED;
 	traveling.m_fMaxTravel = shortest.m_fLimit = flee.m_fMaxTravel = 4999;
 	CHECK(Cost(traveling) == NO_WAY);
 	CHECK(Cost(shortest) == NO_WAY);

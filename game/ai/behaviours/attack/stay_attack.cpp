@@ -402,21 +402,22 @@ bool CTAIBStayAttack::GetPlaceTrace(PlaceTrace& trace) const {
 
 // --- Another place
 
-bool CTAIBStayAttack::SearchPlace(f32 distance, bool roams, const PlaceTrace* trace) {
-	static constexpr f32 MOST_NEARER = 3000;
+bool CTAIBStayAttack::SearchPlace(f32 distance, bool roams, const PlaceTrace* trace, f32 mostAside) {
 	TNodeSearch<TStrafeMovement> search;
 	search.m_pActor = m_pActor;
 	search.m_pStartNode = m_pCurrent;
 	search.m_vTarget = m_pActor->AIR_LastEnemyPos();
 	search.m_fStrafeRadius = distance;
 	search.m_fWantedDist = Distance(m_pActor->origin, search.m_vTarget);
-	search.m_fUnderRange = std::min(search.m_fWantedDist / 2, MOST_NEARER);
+	search.m_fUnderRange = std::min(search.m_fWantedDist / 2, mostAside);
+	search.m_fOverRange = mostAside;
 	search.m_nForbiddenNodes = NNF_DOOR | NNF_COVER | NNF_NOSTOP;
 	search.m_wForbiddenLinks |= NLF_DOOR | NLF_CLIMB;
 	search.m_bRoam = roams;
 	search.m_pFight = this;
 	if (trace) {
 		search.m_bFireCheck = true;
+		search.m_bExactLine = trace->isExact;
 		search.m_vTraceMins = trace->box.min;
 		search.m_vTraceMaxs = trace->box.max;
 		search.m_vTraceOffset = trace->offset;
@@ -427,10 +428,30 @@ bool CTAIBStayAttack::SearchPlace(f32 distance, bool roams, const PlaceTrace* tr
 	return TakePath(search.Search(m_pActor->GetMaster()), true, search.m_vTarget, OneNode::DROP);
 }
 
+// For an enemy whom he can neither hit nor reach: a place before a window, or farther away, from which he sees his head.
+bool CTAIBStayAttack::FindLineOfFire() {
+	static constexpr f32 FAR_AROUND = 25000, GUN = 1450, BELOW_TOP = 200;
+	CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
+	if (!enemy) {
+		return false;
+	}
+	PlaceTrace trace;
+	trace.end = m_pActor->AIR_LastEnemyPos() + QVec3{0, enemy->GetLocalBox()->max.y - BELOW_TOP, 0};
+	trace.offset = {0, GUN - nd_nodeupperdist.Float(), 0};
+	trace.box = {};
+	trace.isExact = true;
+	return SearchPlace(FAR_AROUND, false, &trace, FAR_AROUND) && m_pPath;
+}
+
 bool CTAIBStayAttack::FindNewPath(bool skipPassedNode) {
 	ReleasePath();
-	if (IsAttackBlockedTooLong() && !IsPersonInLine() && CanHitEnemyFromHere()) {
-		return false; // he rather goes to his enemy than to and fro behind the wall
+	if (IsAttackBlockedTooLong() && !IsPersonInLine()) {
+		if (CanHitEnemyFromHere()) {
+			return false; // he rather goes to his enemy than to and fro behind the wall
+		}
+		if (FindLineOfFire()) {
+			return true;
+		}
 	}
 	PlaceTrace trace;
 	const PlaceTrace* tested = nullptr;

@@ -53,6 +53,7 @@ private:
 	struct PlaceTrace {
 		QVec3 end, offset;
 		BBox box;
+		bool isExact = false;
 	};
 
 	void ProcessTravel();
@@ -67,7 +68,8 @@ private:
 	bool IsFireLineBlocked();
 	bool IsPitchPossible();
 	bool GetPlaceTrace(PlaceTrace& trace) const;
-	bool SearchPlace(f32 distance, bool roams, const PlaceTrace* trace);
+	bool SearchPlace(f32 distance, bool roams, const PlaceTrace* trace, f32 mostAside = 3000);
+	bool FindLineOfFire();
 	bool FindWallStepAwayPath();
 	void Fail();
 

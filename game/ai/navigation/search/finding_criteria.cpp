@@ -9,6 +9,7 @@
 #include "game/ai/navigation/search/path_search_loop.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/core/ai_timer.h"
+#include "game/weapons/shots/weapon_traces.h"
 
 static constexpr f32 TURN_BACK_WEIGHT = 5;
 
@@ -162,9 +163,18 @@ bool TStrafeMovement::IsGoal(const TNavNode& node) const {
 
 bool TStrafeMovement::CanFireFrom(const TNavNode& node) const {
 	static constexpr f32 SEEN = 0.9f;
-	const TraceResult trace = NavTrace(node.pos + m_vTraceOffset, m_vTraceEnd, {m_vTraceMins, m_vTraceMaxs}, SHOT_MASK);
+	static constexpr u32 DOORS = ET_DOOR | ET_DOOREX | ET_CUSTOM;
+	const QVec3 gun = node.pos + m_vTraceOffset;
+	const TraceResult trace = NavTrace(gun, m_vTraceEnd, {m_vTraceMins, m_vTraceMaxs}, SHOT_MASK);
 	if (trace.startSolid || trace.fraction < SEEN) {
 		return false;
+	}
+	if (m_bExactLine) {
+		TraceResult hit{};
+		WeaponTraceLineA(hit, m_pActor, ~DOORS, gun, m_vTraceEnd, {});
+		if (hit.startSolid || hit.fraction < 1) {
+			return false;
+		}
 	}
 	const CAttackBrain* brain = m_pActor ? m_pActor->m_pAttackBrain : nullptr;
 	if (!brain || !(brain->m_dwFlags & ABF_AIM_VALID)) {

@@ -123,6 +123,7 @@ public:
 	const CBehavior* m_pFight = nullptr; // refuses places; or null
 	bool m_bRoam = true;       // the goal is at least the length of the radius away; otherwise any other node within the radius will do
 	bool m_bFireCheck = false; // the actor must be able to aim from there, and hit m_vTraceEnd
+	bool m_bExactLine = false; // that line ends at no edge right before it, and at no closed door
 	QVec3 m_vTraceMins;
 	QVec3 m_vTraceMaxs;
 	QVec3 m_vTraceOffset;

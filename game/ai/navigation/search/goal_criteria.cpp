@@ -42,7 +42,8 @@ CNodePath* TNodeSearch<TCriterion>::SearchSorted(CTAIMaster* owner) requires std
 }
 
 f32 TPathLengthMovement::TestLink(const TNavNode& from, const TNavLink& link) const {
-	return GetTravelled(from) + GetBaseCost(link) <= m_fLimit ? TNodeMovement::TestLink(from, link) : NO_WAY;
+	const bool isLocked = (link.flags & NLF_DOOR) && IsDoorLocked(link);
+	return !isLocked && GetTravelled(from) + GetBaseCost(link) <= m_fLimit ? TNodeMovement::TestLink(from, link) : NO_WAY;
 }
 
 // --- Ways of actors

@@ -10,7 +10,7 @@ struct TNavNode;
 f32 PathLength(TNavNode* start, TNavNode* goal, bool allowFakeLinks);
 // Between the nodes nearest to two positions.
 f32 PathLengthToPosition(const QVec3& from, const QVec3& to, bool allowFakeLinks);
-// Within a limit, for which each link counts as often as it had bad passes.
+// Within a limit, for which each link counts as often as it had bad passes. There is no way through locked doors.
 f32 PathLengthLimited(TNavNode* start, TNavNode* goal, f32 limit, bool allowFakeLinks);
 // The same without fake links and without links that have the given flags.
 f32 PathLengthLimitedFlags(TNavNode* start, TNavNode* goal, f32 limit, u32 forbiddenLinks);
