@@ -300,6 +300,7 @@ public:
 	virtual TNavNode* AIR_LastEnemyNode() { return nullptr; }
 	virtual QVec3& AIR_LastEnemyPos();
 	virtual f32 AIR_LastEnemyTime() { return 0; }
+	virtual f32 GetEnemySightTime() { return 0; } // when it saw its enemy itself; friends may have seen him later
 	virtual bool IsPointInTopLimit(const QVec3& point) { return false; }
 	virtual bool IsAimPitchInLimits(const QVec3& point) { return false; }
 	virtual f32 GetPitchFactor(const QVec3& point) { return 0; }

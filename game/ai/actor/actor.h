@@ -84,6 +84,7 @@ public:
 	TNavNode* AIR_LastEnemyNode() override { return m_EnemyMemory.pNode; }
 	QVec3& AIR_LastEnemyPos() override { return m_EnemyMemory.vPosition; }
 	f32 AIR_LastEnemyTime() override { return m_EnemyMemory.fTimeSeen; }
+	f32 GetEnemySightTime() override;
 	i32 GetDeathShockState() override { return m_nDeathShockState; }
 	void SetDeathShockState(i32 state) override { m_nDeathShockState = state; }
 	virtual void PrecacheAssets();

@@ -55,6 +55,7 @@ struct Shooter : CMonster {
 	bool AIR_LastEnemyActual() override { return enemy && remembersEnemy; }
 	QVec3& AIR_LastEnemyPos() override { return enemy->origin; }
 	f32 AIR_LastEnemyTime() override { return g_fAITime; }
+	f32 GetEnemySightTime() override { return g_fAITime; }
 	i32 GetHitChanceAt(const QVec3& point, f32 radius) override { return hitChance; }
 	bool IsAimPitchInLimits(const QVec3& point) override { return true; }
 	bool IsPointInTopLimit(const QVec3& point) override { return true; }

@@ -116,9 +116,14 @@ TSeenEntity CActor::LookAt(CEntity& target) {
 	return seen;
 }
 
+static constexpr f32 HOLD_TIME = 4;
+
+f32 CActor::GetEnemySightTime() {
+	return m_fEnemyHoldTime - HOLD_TIME;
+}
+
 // An enemy who was in sight isn't lost at once when he passes behind a tree.
 void CActor::HoldEnemyInSight(TSeenEntity& seen) {
-	static constexpr f32 HOLD_TIME = 4;
 	auto& [visibility, visible, flags] = m_nVisibilityWork;
 	const bool isClear = seen.nVisibility >= GetVisibilityThreshold();
 	if (isClear) {

@@ -85,7 +85,7 @@ void CAttackBrain::AimAhead() {
 bool CAttackBrain::NeedNewZone() {
 	static constexpr f32 SPRAYING = 7; // seconds without a sight of the enemy
 	if (IsSprayWeapon(m_pOwner->GetCurrentWeaponId()) && !m_pOwner->AIR_LastEnemyTrue() && m_pOwner->AIR_LastEnemyActual() &&
-	    g_fAITime - m_pOwner->AIR_LastEnemyTime() < SPRAYING) {
+	    g_fAITime - m_pOwner->GetEnemySightTime() < SPRAYING) {
 		return false;
 	}
 	if (m_nAimZone == -1 || !m_pTarget) {
