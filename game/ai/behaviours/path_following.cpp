@@ -35,6 +35,13 @@ bool CTAIBaseBehavior::LeadsRoundCorner(const TNavNode& node) const {
 	return link && !(link->flags & NLF_CLIMB) && !IsBehindWall(here, node) && IsBehindWall(here, *next);
 }
 
+// Only lifts have such steep links.
+static bool LeadsUpByLift(const TNavNode& from, const TNavNode& to) {
+	static constexpr f32 STEEPEST_SLOPE = 45;
+	const TNavLink* link = VectorPitch(to.pos - from.pos) > STEEPEST_SLOPE ? from.FindLink(to.id) : nullptr;
+	return link && (link->flags & NLF_COOL) && !(link->flags & (NLF_CLIMB | NLF_JUMP));
+}
+
 bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 	static constexpr f32 ON_THE_NODE = 50;
 	const QVec3& origin = m_pActor->origin;
@@ -50,6 +57,7 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 		return false; // from a lift on its way up the next steps would lead over its edge
 	}
 	const bool isThere = m_pActor->GetFrameNode() == &node;
+	const bool comesByLift = m_pLink && m_pPrevious && LeadsUpByLift(*m_pPrevious, node); // and leaves it straight ahead
 	if (node.flags & NNF_EXACT) {
 		// A runner would pass it with his next step.
 		const auto onMap = [](const QVec3& point) { return QVec3{point.x, 0, point.z}; };
@@ -64,7 +72,7 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 	const QVec3& target = m_vTargetPoint;
 	if (isInside(node.pos) ||
 	    (isTracked && target.x >= box.min.x && target.x <= box.max.x && target.z >= box.min.z && target.z <= box.max.z) ||
-	    (isThere && !LeadsToSteps(node) && !LeadsRoundCorner(node))) {
+	    (isThere && !comesByLift && !LeadsToSteps(node) && !LeadsRoundCorner(node))) {
 		return true;
 	}
 	if (origin == before) {
@@ -109,13 +117,6 @@ void CTAIBaseBehavior::ApplyPathStep() {
 	if (m_pCurrent) {
 		UpdateNodeTime();
 	}
-}
-
-// Only lifts have such steep links.
-static bool LeadsUpByLift(const TNavNode& from, const TNavNode& to) {
-	static constexpr f32 STEEPEST_SLOPE = 45;
-	const TNavLink* link = VectorPitch(to.pos - from.pos) > STEEPEST_SLOPE ? from.FindLink(to.id) : nullptr;
-	return link && (link->flags & NLF_COOL) && !(link->flags & (NLF_CLIMB | NLF_JUMP));
 }
 
 void CTAIBaseBehavior::EnterLink() {

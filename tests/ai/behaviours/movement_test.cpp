@@ -148,6 +148,8 @@ TEST_CASE_FIXTURE(MovementGame, "A lift takes him up, but he takes the stairs do
 	REQUIRE(walker->m_pPrevious == &ground.nodes[0]);
 	stand(0, 10);
 	stand(2700, 2); // it takes him up, and comes back
+	MoveTo({200, 3200, 0});
+	CHECK(!walker->PassNode()); // he doesn't cut the corner from the platform
 	stand(0, 10);
 	CHECK(Find(search, 0, 1) == Ids{0, 1});
 	stand(0, 6);
