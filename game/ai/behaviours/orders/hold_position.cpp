@@ -190,7 +190,7 @@ TText CTAIBHoldPosition::GetWayLine() {
 		return MakeText("rerun movetoposition %d 999999 noturn", FindAttackNode());
 	}
 	const QVec3& post = m_Marker.Get()->origin;
-	return MakeText("rerun movetoposition (%f %f %f) 999999 noturn", f64(post.x), f64(post.y), f64(post.z));
+	return MakeText("rerun movetoposition (%f %f %f) 999999", f64(post.x), f64(post.y), f64(post.z));
 }
 
 // --- Questions
