@@ -345,13 +345,23 @@ void CTAIBWindowSniper::MoveForAttack() {
 	m_pActor->AIC_StandUp();
 }
 
+// Several snipers may have the same hiding place.
+bool CTAIBWindowSniper::IsBesideOther(const QVec3& place) const {
+	static constexpr f32 BESIDE = 800;
+	return LevelDistance(m_pActor->origin, place) < BESIDE && m_pActor->AIR_IsPlaceTaken(place);
+}
+
 void CTAIBWindowSniper::MoveForHiding() {
 	const QVec3& place = GetBase().hidePoint;
 	if (!IsBentDown() && CanBendDown(place)) {
 		BendDown();
 	}
 	FaceWhileMovingTo(place);
-	if (HasArrived(place)) {
+	if (IsBesideOther(place)) {
+		StopPointApproach();
+		Halt();
+		SetState(HIDE);
+	} else if (HasArrived(place)) {
 		SetState(HIDE);
 	}
 }

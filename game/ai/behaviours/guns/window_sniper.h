@@ -93,6 +93,7 @@ private:
 	void FightOn(bool mayFire);
 	void Hide();
 	void MoveForAttack();
+	bool IsBesideOther(const QVec3& place) const;
 	void MoveForHiding();
 	void MoveToBaseLine();
 	void Wait();
