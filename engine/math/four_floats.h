@@ -8,8 +8,12 @@ using Int4 = i32 __attribute__((vector_size(16)));
 
 // One bit for each of the four results.
 inline u32 GetBits(Int4 answers) {
+#ifdef __SSE__
+	return u32(__builtin_ia32_movmskps(reinterpret_cast<Float4>(answers))); // a single instruction, where there is one
+#else
 	const Int4 bits = answers & Int4{1, 2, 4, 8};
 	return u32(bits[0] | bits[1] | bits[2] | bits[3]);
+#endif
 }
 inline constexpr u32 ALL_FOUR = 15;
 

@@ -9,6 +9,7 @@
 namespace physics {
 
 using dFloat4 = dReal __attribute__((vector_size(16)));
+using dInt4 = i32 __attribute__((vector_size(16)));
 
 inline dFloat4 dLoad4(const dReal* v) {
 	dFloat4 result;
@@ -18,8 +19,7 @@ inline dFloat4 dLoad4(const dReal* v) {
 
 // A vector with 0 in place of its fourth float.
 inline dFloat4 dFirst3(dFloat4 v) {
-	using Bits = i32 __attribute__((vector_size(16)));
-	return reinterpret_cast<dFloat4>(reinterpret_cast<Bits>(v) & Bits{-1, -1, -1, 0});
+	return reinterpret_cast<dFloat4>(reinterpret_cast<dInt4>(v) & dInt4{-1, -1, -1, 0});
 }
 inline dFloat4 dLoad3(const dReal* v) {
 	return dFirst3(dLoad4(v));
@@ -27,6 +27,16 @@ inline dFloat4 dLoad3(const dReal* v) {
 
 inline void dStore4(dReal* to, dFloat4 v) {
 	std::memcpy(to, &v, sizeof v);
+}
+
+// One bit for each of the four results of a comparison.
+inline u32 dGetBits(dInt4 answers) {
+#ifdef __SSE__
+	return u32(__builtin_ia32_movmskps(reinterpret_cast<dFloat4>(answers))); // a single instruction, where there is one
+#else
+	const dInt4 bits = answers & dInt4{1, 2, 4, 8};
+	return u32(bits[0] | bits[1] | bits[2] | bits[3]);
+#endif
 }
 
 inline dReal dSum(dFloat4 v) {

@@ -7,6 +7,7 @@
 #include <cstdint>
 
 #include "game/physics/library/collision/geom.h"
+#include "game/physics/library/float4.h"
 #include "game/physics/library/memory.h"
 
 namespace physics {
@@ -18,8 +19,8 @@ public:
 	PackedBoxes(dxGeom* first, i32 most, Next next) : count(most) {
 		const i32 fours = (count + 3) / 4;
 		geoms = dTempAllocArray<dxGeom*>(static_cast<size_t>(count));
-		for (Four*& side : sides)
-			side = dTempAllocArray<Four>(static_cast<size_t>(fours));
+		for (dFloat4*& side : sides)
+			side = dTempAllocArray<dFloat4>(static_cast<size_t>(fours));
 		slices = dTempAllocArray<std::uint64_t>(static_cast<size_t>(fours));
 		std::fill_n(slices, fours, std::uint64_t(0));
 		dxGeom* geom = first;
@@ -49,10 +50,9 @@ public:
 			// A box without end overlaps the empty places behind the last one, too.
 			if (i == count / 4)
 				wanted &= (1u << count % 4) - 1;
-			const auto overlaps = (sides[0][i] <= box[4]) & (sides[3][i] >= box[0]) & (sides[1][i] <= box[5]) & (sides[4][i] >= box[1]) &
-			                      (sides[2][i] <= box[6]) & (sides[5][i] >= box[2]);
-			const auto bits = overlaps & Bits{1, 2, 4, 8};
-			for (u32 found = u32(bits[0] | bits[1] | bits[2] | bits[3]) & wanted; found; found &= found - 1)
+			const dInt4 overlaps = (sides[0][i] <= box[4]) & (sides[3][i] >= box[0]) & (sides[1][i] <= box[5]) & (sides[4][i] >= box[1]) &
+			                       (sides[2][i] <= box[6]) & (sides[5][i] >= box[2]);
+			for (u32 found = dGetBits(overlaps) & wanted; found; found &= found - 1)
 				meet(geoms[i * 4 + std::countr_zero(found)]);
 		}
 	}
@@ -75,12 +75,9 @@ private:
 
 	static bool ShareSlices(std::uint64_t a, std::uint64_t b) { return static_cast<u32>(a & b) && (a & b) >> 32; }
 
-	using Four = dReal __attribute__((vector_size(16)));
-	using Bits = i32 __attribute__((vector_size(16)));
-
 	i32 count;
 	dxGeom** geoms;
-	Four* sides[6];        // least x, y, z, then greatest
+	dFloat4* sides[6];     // least x, y, z, then greatest
 	std::uint64_t* slices; // of each four together
 };
 
