@@ -60,7 +60,7 @@ static i32 CollideLandscape(dxGeom* landscape, dxGeom* other, i32 flags, dContac
 	if (mask == 0) {
 		return 0;
 	}
-	WorldContact found[MAX_PAIR_CONTACTS];
+	static WorldContact found[MAX_PAIR_CONTACTS]; // clearing it for each query would take a good part of the time
 	const i32 max = std::min(flags & CONTACT_COUNT_MASK, MAX_PAIR_CONTACTS);
 	const i32 count = std::clamp(query(found, max, mask), 0, max);
 	for (i32 i = 0; i < count; i++) {

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <cmath>
 #include <cstdint>
 
 #include "game/physics/library/collision/geom.h"
@@ -59,15 +58,15 @@ public:
 
 private:
 	// The slices of the world that a box touches, one bit each: along x in the low half, along z in the high one. Every 32nd slice
-	// has the same bit.
+	// has the same bit. The slice at 0 is twice as wide, because that saves the rounding downwards.
 	static std::uint64_t FindSlices(const dReal* box) {
 		constexpr dReal WIDTH = 4, MOST = 1e6f;
 		std::uint64_t slices = 0;
 		for (i32 axis : {0, 2}) {
 			const dReal from = box[axis] / WIDTH, to = box[4 + axis] / WIDTH;
 			const bool isSmall = from > -MOST && to < MOST && to - from < 30;
-			const i32 first = isSmall ? static_cast<i32>(std::floor(from)) : 0;
-			const u32 bits = isSmall ? (2u << (static_cast<i32>(std::floor(to)) - first)) - 1 : ~0u;
+			const i32 first = isSmall ? static_cast<i32>(from) : 0;
+			const u32 bits = isSmall ? (2u << (static_cast<i32>(to) - first)) - 1 : ~0u;
 			slices |= static_cast<std::uint64_t>(std::rotl(bits, first & 31)) << (axis * 16);
 		}
 		return slices;
