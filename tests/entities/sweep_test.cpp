@@ -29,7 +29,7 @@ public:
 		request.isRay = BBoxEquals(*request.box, {});
 		request.segment = SegmentToCentreExtent(*request.start, result.end);
 		m_Candidates.clear();
-		WalkRoomsOnWay(request, [&](i32 room) {
+		WalkRoomsOnWay(request, TraceWay(request, *request.box), [&](i32 room) {
 			for (CEntity* entity = g_pEM->m_Rooms[room].m_pFirstEntity; entity; entity = entity->m_pRoomNext) {
 				Collect(request, *entity);
 			}

@@ -1,7 +1,5 @@
 #include "game/entities/traces/trace_surroundings.h"
 
-#include <bit>
-
 #include "game/entities/traces/trace_way.h"
 
 TraceSurroundings::TraceSurroundings(const QVec3& from, const QVec3& to, f32 apart, const BBox& body)
@@ -34,24 +32,15 @@ void TraceSurroundings::Gather() {
 	const TraceWay way(request, m_Body);
 	m_nBlocks = 0;
 	m_bWhole = true;
-	WalkRoomsOnWay(request, [&](i32 room) {
+	WalkRoomsOnWay(request, way, [&](i32 room) {
 		g_pEM->m_Boxes.Walk(room, [&](const TBoxBlock& block) {
-			for (u32 chosen = way.Choose(block); chosen; chosen &= chosen - 1) {
-				m_bWhole &= Add(room, block, std::countr_zero(chosen));
+			const u32 near = way.Choose(block);
+			if (near && m_nBlocks < MOST_BLOCKS) {
+				m_Blocks[m_nBlocks++] = {&block, near};
+			} else if (near) {
+				m_bWhole = false;
 			}
 		});
 	});
 	m_nChanges = g_pEM->m_Boxes.GetChanges();
-}
-
-bool TraceSurroundings::Add(i32 room, const TBoxBlock& from, i32 i) {
-	if (m_nBlocks == 0 || m_Rooms[m_nBlocks - 1] != room || m_Blocks[m_nBlocks - 1].count == TBoxBlock::CAPACITY) {
-		if (m_nBlocks == MOST_BLOCKS) {
-			return false;
-		}
-		m_Rooms[m_nBlocks] = room;
-		m_Blocks[m_nBlocks++].count = 0;
-	}
-	m_Blocks[m_nBlocks - 1].Add(from.entities[i], from.GetBox(i), from.GetType(i), from.GetReach(i));
-	return true;
 }

@@ -16,25 +16,27 @@ public:
 	// Whether the request can be answered from here. Gathers again if necessary.
 	bool Serves(const TraceRequest& request);
 
-	// Calls visit(room, block) for everything near, with the number of the block's room.
+	// Calls visit(block, near) for each block with something near, which has a bit in the second argument.
 	template <class Visit>
 	void Walk(Visit visit) const {
 		for (i32 i = 0; i < m_nBlocks; i++) {
-			visit(m_Rooms[i], m_Blocks[i]);
+			visit(*m_Blocks[i].block, m_Blocks[i].near);
 		}
 	}
 
 private:
-	static constexpr i32 MOST_BLOCKS = 6;
+	static constexpr i32 MOST_BLOCKS = 32;
+	struct NearBlock {
+		const TBoxBlock* block;
+		u32 near;
+	};
 
 	void Gather();
-	bool Add(i32 room, const TBoxBlock& from, i32 i);
 
 	QVec3 m_vFrom, m_vTo, m_vApart;
 	BBox m_Body;
 	u32 m_nChanges = 0;    // value of CEntityBoxes::GetChanges() when they were gathered, 0 before
 	bool m_bWhole = false; // everything near has fitted in
 	i32 m_nBlocks = 0;
-	i32 m_Rooms[MOST_BLOCKS];
-	TBoxBlock m_Blocks[MOST_BLOCKS];
+	NearBlock m_Blocks[MOST_BLOCKS];
 };

@@ -87,8 +87,7 @@ static void CollectPacked(const TraceRequest& request, const TraceWay& way, cons
 		return;
 	}
 	const BBox box = block.GetBox(i);
-	if ((block.GetType(i) & request.filter.typeMask) && BBoxOverlaps(box, request.sweepBounds) &&
-	    (request.isRay ? BBoxIntersectsCentredSegment(box, request.segment) : way.Meets(block, i))) {
+	if (request.isRay ? BBoxIntersectsCentredSegment(box, request.segment) : way.Meets(box, block.GetReach(i))) {
 		const QVec3 centre = BBoxCenter(box);
 		s_Heap.Push(block.entities[i], Distance(centre, *request.start) - Distance(centre, box.min) * request.filter.radiusFactor);
 	}
@@ -97,25 +96,22 @@ static void CollectPacked(const TraceRequest& request, const TraceWay& way, cons
 // Collects the entities that the trace can hit.
 static void CollectEntitiesInWay(const TraceRequest& request) {
 	const TraceWay way(request, *request.box);
-	const auto collect = [&](const TBoxBlock& block) {
-		for (u32 chosen = way.Choose(block); chosen; chosen &= chosen - 1) {
+	const auto collect = [&](const TBoxBlock& block, u32 near = ~0u) {
+		for (u32 chosen = way.Choose(block) & near; chosen; chosen &= chosen - 1) {
 			CollectPacked(request, way, block, std::countr_zero(chosen));
 		}
 	};
 	if (request.surroundings && request.surroundings->Serves(request)) {
-		request.surroundings->Walk([&](i32 room, const TBoxBlock& block) {
-			if (IsOnWay(request, g_pEM->m_Rooms[room])) {
-				collect(block);
-			}
-		});
+		request.surroundings->Walk(collect);
 	} else {
-		WalkRoomsOnWay(request, [&](i32 room) { g_pEM->m_Boxes.Walk(room, collect); });
+		WalkRoomsOnWay(request, way, [&](i32 room) { g_pEM->m_Boxes.Walk(room, collect); });
 	}
 }
 
 // Collects all entities that touch the bounds of the way, in the order of the rooms' lists.
 static void CollectAllEntities(const TraceRequest& request) {
-	WalkRoomsOnWay(request, [&request](i32 room) {
+	const TraceWay way(request, *request.box);
+	WalkRoomsOnWay(request, way, [&request](i32 room) {
 		for (CEntity* entity = g_pEM->m_Rooms[room].m_pFirstEntity; entity; entity = entity->m_pRoomNext) {
 			CollectEntity(request, *entity);
 		}

@@ -15,16 +15,30 @@ TraceWay::TraceWay(const TraceRequest& request, const BBox& body) {
 	m_Body = box;
 	m_Min = Float4{bounds.min.x, bounds.min.y, bounds.min.z, 0};
 	m_Max = Float4{bounds.max.x, bounds.max.y, bounds.max.z, 0};
-	m_X = MakeAxis(bounds.min.x, bounds.max.x, way.x, middle.x, size.x);
-	m_Z = MakeAxis(bounds.min.z, bounds.max.z, way.z, middle.z, size.z);
+	for (i32 axis = 0; axis < 3; axis++) {
+		m_Low[axis] = Float4{} + Component(bounds.min, axis);
+		m_High[axis] = Float4{} + Component(bounds.max, axis);
+	}
+	m_Types = Int4{} + i32(request.filter.typeMask);
+	m_X = MakeAxis(way.x, middle.x, size.x);
+	m_Z = MakeAxis(way.z, middle.z, size.z);
 	// Only the sides of a turned box are tested, so it also stops bodies beside its edges, at most the root of 3 times the
 	// body's size away.
 	m_TurnedReach = Float4{} + 1.7321f * VectorLength(body.max - body.min);
 }
 
-TraceWay::Axis TraceWay::MakeAxis(f32 min, f32 max, f32 way, f32 middle, f32 size) {
+TraceWay::Axis TraceWay::MakeAxis(f32 way, f32 middle, f32 size) {
 	const Float4 zero = {};
-	return {zero + min, zero + max, zero + way, zero + std::fabs(way), zero + middle, zero + size};
+	return {zero + way, zero + std::fabs(way), zero + middle, zero + size};
+}
+
+// Whether the boxes overlap the bounds. Hidden entities have no type.
+inline Int4 TraceWay::IsNear(const TBoxBlock& block, i32 i) const {
+	Int4 isNear = (block.types[i] & m_Types) != 0;
+	for (i32 axis = 0; axis < 3; axis++) {
+		isNear &= (block.min[axis][i] <= m_High[axis]) & (block.max[axis][i] >= m_Low[axis]);
+	}
+	return isNear;
 }
 
 // Whether the body would meet the boxes if it moved on for ever in both directions.
@@ -44,9 +58,7 @@ u32 TraceWay::Choose(const TBoxBlock& block) const {
 	u32 near = 0, crossed = 0;
 	const i32 fours = block.CountFours();
 	for (i32 i = 0; i < fours; i++) {
-		near |= GetBits((block.min[0][i] <= m_X.max) & (block.max[0][i] >= m_X.min) & (block.min[2][i] <= m_Z.max) &
-		                (block.max[2][i] >= m_Z.min))
-		        << (i * 4);
+		near |= GetBits(IsNear(block, i)) << (i * 4);
 	}
 	for (i32 i = 0; near && i < fours; i++) {
 		crossed |= GetBits(Crosses(block, i)) << (i * 4);
@@ -54,9 +66,8 @@ u32 TraceWay::Choose(const TBoxBlock& block) const {
 	return near & crossed;
 }
 
-bool TraceWay::Meets(const TBoxBlock& block, i32 i) const {
-	const BBox box = block.GetBox(i);
-	const f32 reach = block.GetReach(i) > 0 ? block.GetReach(i) + m_TurnedReach[0] * 0.5f : 0;
-	const QVec3 grown = {reach, reach, reach};
+bool TraceWay::Meets(const BBox& box, f32 reach) const {
+	const f32 margin = reach > 0 ? reach + m_TurnedReach[0] * 0.5f : 0;
+	const QVec3 grown = {margin, margin, margin};
 	return BBoxIntersectsCentredSegment({box.min - m_Body.max - grown, box.max - m_Body.min + grown}, m_Segment);
 }

@@ -12,41 +12,42 @@ public:
 	// box.
 	TraceWay(const TraceRequest& request, const BBox& body);
 
-	// A bit for each entity that may be in the way.
+	// A bit for each entity that may be in the way and has one of the request's types.
 	u32 Choose(const TBoxBlock& block) const;
-	// A closer test of a single entity, from all sides.
-	bool Meets(const TBoxBlock& block, i32 i) const;
+	// A closer test of a single box, from all sides. A trace may hit its entity that far outside of it.
+	bool Meets(const BBox& box, f32 reach) const;
 
 private:
 	// Each number, repeated four times.
 	struct Axis {
-		Float4 min, max; // up to where the level stops the trace
 		Float4 way, length;
 		Float4 middle, size; // both doubled
 	};
 
-	static Axis MakeAxis(f32 min, f32 max, f32 way, f32 middle, f32 size);
+	static Axis MakeAxis(f32 way, f32 middle, f32 size);
+	Int4 IsNear(const TBoxBlock& block, i32 i) const;
 	Int4 Crosses(const TBoxBlock& block, i32 i) const;
 
-	CentredSegment m_Segment; // of the moving point
-	BBox m_Body;              // around that point, slightly enlarged
-	Float4 m_Min, m_Max;      // the corners of the bounds
+	CentredSegment m_Segment;   // of the moving point
+	BBox m_Body;                // around that point, slightly enlarged
+	Float4 m_Min, m_Max;        // the corners of the bounds, up to where the level stops the trace
+	Float4 m_Low[3], m_High[3]; // the same for each axis, repeated four times
+	Int4 m_Types;
 	Axis m_X, m_Z;
 	Float4 m_TurnedReach; // how much farther turned boxes reach, doubled
 };
 
 // Whether the room's entities may stand in the way.
-inline bool IsOnWay(const TraceRequest& request, CRoom& room) {
+inline bool IsOnWay(const TraceRequest& request, const TraceWay& way, CRoom& room) {
 	// Testing a single entity is as fast as testing the room.
-	return IsRoomNear(room, request.sweepBounds, &CRoom::m_CountedBox) &&
-	       (room.m_nCountedEntities == 1 || DoesTraceMeetBox(request, room.m_CountedBox));
+	return IsRoomNear(room, request.sweepBounds, &CRoom::m_CountedBox) && (room.m_nCountedEntities == 1 || way.Meets(room.m_CountedBox, 0));
 }
 
 // Calls enter(room) with the number of each such room.
 template <class Enter>
-void WalkRoomsOnWay(const TraceRequest& request, Enter enter) {
+void WalkRoomsOnWay(const TraceRequest& request, const TraceWay& way, Enter enter) {
 	for (i32 room = 0; room < g_pEM->m_nRooms; room++) {
-		if (IsOnWay(request, g_pEM->m_Rooms[room])) {
+		if (IsOnWay(request, way, g_pEM->m_Rooms[room])) {
 			enter(room);
 		}
 	}
