@@ -16,7 +16,8 @@
 #include "game/physics/objects/base/physic.h"
 #include "game/physics/shadows/monster_shadow.h"
 
-static constexpr QVec3 KNEE = {0, 600, 0}; // above steps
+static constexpr QVec3 KNEE = {0, 600, 0};                                         // above steps
+static constexpr u32 PLATFORMS = ET_CUSTOM | ET_SIMPLEPHYSIC | ET_COMPOSITEPHYSIC; // lifts, boats and bridges
 
 // In a doorway he may touch the jamb on the way: his feelers lead him past it.
 bool CTAIBaseBehavior::IsBehindWall(const QVec3& here, const TNavNode& node) {
@@ -133,15 +134,30 @@ bool CTAIBaseBehavior::FindWayOut() {
 	return node;
 }
 
-// A marker may stand at eye level.
-static QVec3 GetGroundBelow(const QVec3& place) {
-	const TraceResult ground = TraceGround(place, {});
-	return ground.startSolid ? place : ground.end;
+// A marker may stand at eye level. With types of entities these also count as ground.
+static TraceResult TraceGroundBelow(const QVec3& place, u32 types) {
+	static constexpr QVec3 DEPTH = {0, 10000, 0};
+	static constexpr BBox POINT = {};
+	const QVec3 end = place - DEPTH;
+	TraceResult ground{};
+	TraceRequest request{&ground, &place, &end, &POINT, GROUND_MASK};
+	request.filter.typeMask = types;
+	SweepTraceOverlap(request);
+	if (ground.startSolid) {
+		ground.end = place;
+	}
+	return ground;
+}
+
+// On a boat the navigation graph stays behind.
+bool CTAIBaseBehavior::IsOnSamePlatform(const QVec3& place) const {
+	const CEntity* platform = m_pActor->m_pShadow ? m_pActor->m_pShadow->m_nGroundEntity.Get() : nullptr;
+	return platform && TraceGroundBelow(place, PLATFORMS).entity == platform->dwNumber && CanWalkStraight(place, PLATFORMS, 0.95f);
 }
 
 // The node nearest to his goal may be behind a wall from that, too.
 TNavNode* CTAIBaseBehavior::FindNodeAt(const QVec3& place, CEntity* walker) const {
-	TNavNode* node = m_nWayOut == NO_NODE ? nullptr : g_pGroundNodes->FindWayOut(GetGroundBelow(place), *m_pActor, nullptr);
+	TNavNode* node = m_nWayOut == NO_NODE ? nullptr : g_pGroundNodes->FindWayOut(TraceGroundBelow(place, 0).end, *m_pActor, nullptr);
 	return node ? node : g_pGroundNodes->FindNodeHeap(place, walker);
 }
 
@@ -179,7 +195,7 @@ bool CTAIBaseBehavior::GoRound() {
 // He and his goal can be nearest to the same node, and yet on two sides of a wall or on two floors.
 bool CTAIBaseBehavior::GoRoundWallBefore(const QVec3& target) {
 	static constexpr f32 AT_THE_WALL = 300; // there the goal may be
-	const QVec3 from = m_pActor->origin + KNEE, to = GetGroundBelow(target) + KNEE;
+	const QVec3 from = m_pActor->origin + KNEE, to = TraceGroundBelow(target, PLATFORMS).end + KNEE;
 	return (1 - NavTrace(from, to, {}, GROUND_MASK).fraction) * Distance(from, to) > AT_THE_WALL && GoRound();
 }
 

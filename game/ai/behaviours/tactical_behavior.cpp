@@ -147,7 +147,8 @@ bool CTAIBaseBehavior::ApplyMoveDirection(const QVec3& point, bool stopAtArrival
 	SetMoveBit();
 	CPhysicShadow* body = m_pActor->GetMover();
 	const f32 distance = GetWayOfBody(point);
-	const bool isFar = distance >= m_flFarDistance;
+	const bool drives = m_pActor->m_pShadow && m_pActor->m_pShadow->m_vLiftSpeed != QVec3{}; // then holding him would leave him behind
+	const bool isFar = distance >= (drives ? m_flArriveRadius : m_flFarDistance);
 	if (body && isFar) {
 		body->SetMoveModeToPoint(MSJM_EXACT, point, GetGaitSpeed());
 	} else {

@@ -130,6 +130,7 @@ public:
 	bool IsNodeOverdue();                     // and locks the node then
 	bool FindWayOut();
 	TNavNode* FindNodeAt(const QVec3& place, CEntity* walker) const; // to which the path to that place leads
+	bool IsOnSamePlatform(const QVec3& place) const;                 // he can go there straight
 	bool BeginsBehindWall();
 	void ShortenWayOut();
 	// For who is held up on his last, straight steps: takes the path again, once.

@@ -309,6 +309,9 @@ bool CTAIBAttackToPosition::MoveExactly() {
 	if (m_bMovingTarget) {
 		return End(ebrGoalReached);
 	}
+	if (const CEntity* marker = m_Marker.Get()) {
+		m_vTarget = marker->origin; // it may be on a boat
+	}
 	const CPhysicShadow* body = m_pActor->GetMover();
 	if (body && body->m_nMoveMode == MSJM_EXACT) {
 		SteerToPoint(m_vTarget);
@@ -372,7 +375,8 @@ void CTAIBAttackToPosition::RestoreAfterSubBehavior() {
 // --- The way
 
 bool CTAIBAttackToPosition::ChangeGoal() {
-	m_pMoveGoal = FindNodeAt(m_vTarget, m_eTargetMode == ENEMY ? m_pActor : nullptr);
+	const bool isNear = !m_bMovingTarget && IsOnSamePlatform(m_vTarget);
+	m_pMoveGoal = isNear ? m_pActor->GetFrameNode() : FindNodeAt(m_vTarget, m_eTargetMode == ENEMY ? m_pActor : nullptr);
 	return m_pMoveGoal != nullptr;
 }
 

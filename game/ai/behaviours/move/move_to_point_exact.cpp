@@ -29,7 +29,7 @@ void CTAIBMoveToPointExact::SetParametrs(const CVarsContainer& words) {
 }
 
 bool CTAIBMoveToPointExact::ChangeGoal() {
-	m_pMoveGoal = FindNodeAt(m_vTarget, nullptr);
+	m_pMoveGoal = IsOnSamePlatform(m_vTarget) ? m_pActor->GetFrameNode() : FindNodeAt(m_vTarget, nullptr);
 	return m_pMoveGoal != nullptr;
 }
 
