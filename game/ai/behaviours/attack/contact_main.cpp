@@ -67,10 +67,10 @@ void CTAIBContactMain::EndFight() {
 }
 
 bool CTAIBContactMain::Evaluate() {
-	WatchFleeingPlayer();
-	if (!m_pActor->AIR_LastEnemyActual() || g_fAITime < m_pActor->m_fContactAttackBlock) {
+	if (!m_pActor->AIR_LastEnemyActual()) {
 		EndFight();
 	}
+	WatchFleeingPlayer();
 	m_pActor->StartDelay1();
 	if (m_eState == ecmsIdle || HasEnemyGoneTooFar()) {
 		EndFight();
@@ -96,6 +96,7 @@ void CTAIBContactMain::WatchFleeingPlayer() {
 		m_fFarEnemyTime = g_fAITime;
 	} else if (g_fAITime - m_fFarEnemyTime > PATIENCE) {
 		m_pActor->DisableContactAttack(-1);
+		EndFight();
 	}
 }
 

@@ -310,8 +310,14 @@ bool CTAIBHoldPosition::Evaluate() {
 // He strikes whoever comes to him, but nobody leads him away from his post.
 void CTAIBHoldPosition::LetEnemyGo() {
 	static constexpr f32 REACH = 1500, PAUSE = 1;
-	if (m_pActor->HasEnemy() && m_pActor->AIR_DistToEnemy() > REACH && !MayFightAt(m_pActor->AIR_LastEnemyPos())) {
-		m_pActor->DisableContactAttack(PAUSE);
+	if (!m_pActor->HasEnemy() || m_pActor->AIR_DistToEnemy() <= REACH || MayFightAt(m_pActor->AIR_LastEnemyPos())) {
+		return;
+	}
+	m_pActor->DisableContactAttack(PAUSE);
+	for (CBehavior* behavior = m_pSubBehavior; behavior; behavior = behavior->m_pSubBehavior) {
+		if (behavior->GetType() == behavior_contactmain) {
+			behavior->SignalAttemptToForceEndBehavior(STOP_FOR_ENEMY);
+		}
 	}
 }
 
