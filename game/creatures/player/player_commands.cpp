@@ -102,8 +102,8 @@ void CPlayer::MaskButtons(UserCmd& command) {
 		}
 	}
 	if (HasPlayerFlag(PLF_WEAPON_LOCKED) || isDead || g_pEM->IsCutsceneCameraActive()) {
-		// In multiplayer games, a dead player returns by firing.
-		buttons &= ~(g_gamemode && isDead ? FIGHTING : FIGHTING | UB_FIRE);
+		const bool returns = g_gamemode && (isDead || !m_nSpectatorTarget.IsEmpty()); // who is dead or watches does so by firing
+		buttons &= ~(returns ? FIGHTING : FIGHTING | UB_FIRE);
 	}
 	if (IsOnFire()) {
 		buttons &= ~UB_SHIELD;
