@@ -19,6 +19,7 @@
 #include "game/core/bits.h"
 #include "game/core/game_cvars.h"
 #include "game/core/text/text_tools.h"
+#include "game/creatures/vehicles/technics.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/monster_shadow.h"
 
@@ -73,11 +74,13 @@ void CTAIBFollow::Stop() {
 	m_NoEscape.PutBackFlag(m_pActor->m_dwActorSettings, AIAP_NOESCAPEPRJ);
 }
 
-// A driver's place sways with the camera of his vehicle, so it is that which his companions stay with.
+// A driver's place sways with the camera of his vehicle, so it is that which his companions stay with. A gun would have them in the
+// gunner's back.
 static const CEntity* FindVehicle(CEntity* leader) {
 	const CMonster* driver = leader ? leader->GetMonster() : nullptr;
 	const CEntity* vehicle = driver ? driver->m_nVehicle.Get() : nullptr;
-	return vehicle ? vehicle : leader;
+	const bool drives = vehicle && vehicle->m_dwType == ET_TECHNICS && static_cast<const CTechnics*>(vehicle)->m_eTechKind == ETK_VEHICLE;
+	return drives ? vehicle : leader;
 }
 
 bool CTAIBFollow::Evaluate() {
@@ -139,10 +142,15 @@ static f32 GetGirth(const CEntity& leader) {
 	return leader.m_dwType == ET_TECHNICS ? std::max(box.max.x, box.max.z) - PERSON : 0;
 }
 
+f32 CTAIBFollow::GetDistanceFrom(const CEntity& leader) const {
+	const f32 girth = GetGirth(leader);
+	return girth > 0 ? std::max(m_fFollowDistance, CLOSEST + girth) : m_fFollowDistance;
+}
+
 QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
 	const QVec3 left = AngleSideVector(leader.angles), back = -AngleForward(leader.angles);
 	const QVec3 ways[] = {back, left, -left, back, Normalized(back + left), Normalized(back - left)};
-	return leader.origin + ways[m_nReserved16] * (m_fFollowDistance + GetGirth(leader));
+	return leader.origin + ways[m_nReserved16] * GetDistanceFrom(leader);
 }
 
 bool CTAIBFollow::HasCompanion(const CMonster& other) const {
@@ -159,7 +167,7 @@ bool CTAIBFollow::TakesLeft(const CEntity& leader, const QVec3& left) const {
 	i32 others = 0;
 	for (i32 slot : g_pAIManager->m_Monsters) {
 		const CMonster* monster = g_pAIManager->m_Monsters[slot];
-		if (HasCompanion(*monster) && Distance(leader.origin, monster->origin) <= m_fFollowDistance + GetGirth(leader) + COMPANY) {
+		if (HasCompanion(*monster) && Distance(leader.origin, monster->origin) <= GetDistanceFrom(leader) + COMPANY) {
 			other = monster;
 			others++;
 		}
@@ -190,7 +198,7 @@ void CTAIBFollow::FindSpot(const CEntity& leader) {
 		const QVec3 way = m_pActor->origin - leader.origin, here = Normalized({way.x, 0, way.z});
 		const QVec3 goal = Normalized((TakesLeft(leader, left) ? left : -left) + AngleForward(line) * AHEAD);
 		const bool isRound = Dot(here, goal) < ASIDE; // he would push his leader ahead
-		m_vSpot = leader.origin + (isRound ? Normalized(here + Normalized(here + goal)) : goal) * (m_fFollowDistance + GetGirth(leader));
+		m_vSpot = leader.origin + (isRound ? Normalized(here + Normalized(here + goal)) : goal) * GetDistanceFrom(leader);
 		return;
 	}
 	if (IsBeside()) {
@@ -245,9 +253,11 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 	}
 	const f32 distance = GetDistance();
 	const bool leaderStands = IsStanding(leader);
-	// Before he comes to rest he moves on a little, and nobody stands quite still.
+	// Before he comes to rest he moves on a little, and nobody stands quite still. If his place is in a wall, he would only push his leader
+	// along it, with each new attempt.
 	static constexpr f32 SAME = 1, LAST_STEP = 300;
-	m_bHolding = m_bHolding && std::fabs(distance - m_fHoldDistance) <= (leaderStands ? LAST_STEP : SAME);
+	const f32 change = std::fabs(distance - m_fHoldDistance);
+	m_bHolding = m_bHolding && change <= LAST_STEP && (change <= SAME || leaderStands || IsCutOff(leader.origin, m_vSpot));
 	if (m_bHolding) {
 		return;
 	}

@@ -29,6 +29,7 @@ private:
 	void ChooseState(const CEntity& leader);
 	void TakeGait();
 	bool IsBeside() const { return m_nReserved16 == LEFT || m_nReserved16 == RIGHT; }
+	f32 GetDistanceFrom(const CEntity& leader) const; // of his place
 	QVec3 GetSpot(const CEntity& leader) const;
 	bool HasCompanion(const CMonster& other) const; // who follows the same leader
 	bool TakesLeft(const CEntity& leader, const QVec3& left) const;
