@@ -476,13 +476,16 @@ bool CTAIBStayAttack::FindWallStepAwayPath() {
 bool CTAIBStayAttack::CanHitEnemyFromHere() {
 	static constexpr u32 HARD_WAYS = NLF_CLIMB | NLF_FAKE;
 	static constexpr f32 LEAST = 0.1f, NEAR = 60000; // the stairs to an enemy above him may be behind the house
+	static constexpr f32 CRATE = 1500;
 	CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
 	if (!m_bFireLineBlocked || m_bNoMove || !enemy || !MayFightAt(enemy->origin) ||
-	    (!m_pActor->AIR_LastEnemyTrue() && enemy->room != m_pActor->room) || !IsEnemyAtNode()) { // under his roof he would be no nearer
+	    (!m_pActor->AIR_LastEnemyTrue() && enemy->room != m_pActor->room)) {
 		return false;
 	}
 	TNavNode *here = m_pActor->GetFrameNode(), *there = g_pGroundNodes->FindNode(m_pActor->AIR_LastEnemyPos());
-	return here && there && PathLengthLimitedFlags(here, there, std::max(NEAR, 2 * m_pActor->AIR_DistToEnemy()), HARD_WAYS) >= LEAST;
+	const bool isOnRoof = there && m_pActor->AIR_LastEnemyPos().y - there->pos.y > CRATE; // below it he would be no nearer
+	return here && there && !isOnRoof &&
+	       PathLengthLimitedFlags(here, there, std::max(NEAR, 2 * m_pActor->AIR_DistToEnemy()), HARD_WAYS) >= LEAST;
 }
 
 bool CTAIBStayAttack::IsLookingToWall() {
