@@ -2,7 +2,11 @@
 //
 // Once in a frame the joint gets directions, points and speeds. It moves the body accordingly in all physics steps until
 // the next frame. In every mode it also keeps the body upright.
+#include <algorithm>
+#include <cmath>
+
 #include "engine/math/angles.h"
+#include "engine/sys_timer.h"
 #include "game/core/game_clock.h"
 #include "game/core/units.h"
 #include "game/entities/entity.h"
@@ -196,7 +200,10 @@ void CMonsterShadow::DriveExactly() {
 	QVec3 target = m_vTarget;
 	f32 speed = m_fTargetSpeed;
 	if (m_vLiftSpeed != QVec3()) { // the platform below takes its share, or somebody who follows his leader on it would fall behind
-		const QVec3 velocity = Flattened(target - GetBodyPosition()) * speed + m_vLiftSpeed;
+		static constexpr f32 SHORTEST_FRAME = 0.001f;
+		const f32 time = std::max(g_pSysTimer->df, SHORTEST_FRAME);
+		const QVec3 way = target + m_vLiftSpeed * time - GetBodyPosition(); // his place moves on, too
+		const QVec3 velocity = Flattened(way) * std::min(speed, std::hypot(way.x, way.z) / time) + m_vLiftSpeed;
 		target = GetBodyPosition() + velocity;
 		speed = VectorLength(velocity);
 	}
