@@ -243,6 +243,16 @@ void CTAIBFollow::NoteLeader(const CEntity& leader) {
 	}
 }
 
+// Players sidestep while they shoot. If he went along with each of their steps he would hardly shoot, and with a rifle never.
+bool CTAIBFollow::CanFightFromHere(const CEntity& leader) const {
+	static constexpr f32 STEPS = 3000, LINE = 950, ASIDE = 700; // from his own line of fire, and from his leader's
+	const QVec3 &here = m_pActor->origin, &enemy = m_pActor->AIR_LastEnemyPos();
+	const f32 girth = GetGirth(leader);
+	return HasBody(leader) && m_pActor->AIR_LastEnemyTrue() && Distance(here, leader.origin) <= GetDistanceFrom(leader) + STEPS &&
+	       PointSegmentDistance(leader.origin, here, enemy) >= LINE + girth &&
+	       PointSegmentDistance(here, leader.origin, enemy) >= ASIDE + girth && !IsCutOff(leader.origin, here);
+}
+
 // Near a standing leader he gives up the last steps after a while. Otherwise he would walk against a wall before his place, or to and fro
 // where no way leads to it.
 void CTAIBFollow::ChooseState(const CEntity& leader) {
@@ -256,22 +266,24 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 	// Before he comes to rest he moves on a little, and nobody stands quite still. If his place is in a wall, he would only push his leader
 	// along it, with each new attempt.
 	static constexpr f32 SAME = 1, LAST_STEP = 300;
+	const bool canFight = CanFightFromHere(leader);
 	const f32 change = std::fabs(distance - m_fHoldDistance);
-	m_bHolding = m_bHolding && change <= LAST_STEP && (change <= SAME || leaderStands || IsCutOff(leader.origin, m_vSpot));
+	m_bHolding = m_bHolding && (canFight || change <= SAME || (change <= LAST_STEP && (leaderStands || IsCutOff(leader.origin, m_vSpot))));
 	if (m_bHolding) {
 		return;
 	}
 	NoteLeader(leader);
 	const bool isNearLeader = !m_bCutOff && LevelDistance(m_pActor->origin, leader.origin) <= m_fFollowDistance + FAR;
 	const bool isOverEdge = isNearLeader && IsInTheAir(m_vSpot) && LeadsOverEdge(m_pActor->origin, m_vSpot - m_pActor->origin);
-	const bool isThere = distance <= THERE && !m_bCutOff;
+	const bool isThere = distance <= (canFight ? NEAR : THERE) && !m_bCutOff;
 	if (leaderStands && isNearLeader && HasBody(leader) && m_pActor->AIR_GetEnemyPtr() && IsSpotTaken()) {
 		SetState(WAIT); // or in a fight the two would push each other and their leader about
 		return;
 	}
 	if (isThere || isOverEdge) {
 		m_fHoldDistance = distance;
-		m_bHolding = isThere && leaderStands; // to correct his last step he would make another one, and push his leader with each
+		// To correct his last step he would make another one, and push his leader with each.
+		m_bHolding = isThere && (leaderStands || canFight);
 		SetState(WAIT);
 		return;
 	}

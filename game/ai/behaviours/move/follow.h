@@ -26,6 +26,7 @@ private:
 
 	void SetState(State state);
 	void NoteLeader(const CEntity& leader);
+	bool CanFightFromHere(const CEntity& leader) const;
 	void ChooseState(const CEntity& leader);
 	void TakeGait();
 	bool IsBeside() const { return m_nReserved16 == LEFT || m_nReserved16 == RIGHT; }
