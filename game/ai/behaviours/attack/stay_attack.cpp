@@ -428,18 +428,25 @@ bool CTAIBStayAttack::SearchPlace(f32 distance, bool roams, const PlaceTrace* tr
 	return TakePath(search.Search(m_pActor->GetMaster()), true, search.m_vTarget, OneNode::DROP);
 }
 
+// From a gun at a node to his enemy's head.
+CTAIBStayAttack::PlaceTrace CTAIBStayAttack::GetExactTrace(CEntity& enemy) const {
+	static constexpr f32 GUN = 1450, BELOW_TOP = 200;
+	PlaceTrace trace;
+	trace.end = m_pActor->AIR_LastEnemyPos() + QVec3{0, enemy.GetLocalBox()->max.y - BELOW_TOP, 0};
+	trace.offset = {0, GUN - nd_nodeupperdist.Float(), 0};
+	trace.box = {};
+	trace.isExact = true;
+	return trace;
+}
+
 // For an enemy whom he can neither hit nor reach: a place before a window, or farther away, from which he sees his head.
 bool CTAIBStayAttack::FindLineOfFire() {
-	static constexpr f32 FAR_AROUND = 25000, GUN = 1450, BELOW_TOP = 200;
+	static constexpr f32 FAR_AROUND = 25000;
 	CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
 	if (!enemy) {
 		return false;
 	}
-	PlaceTrace trace;
-	trace.end = m_pActor->AIR_LastEnemyPos() + QVec3{0, enemy->GetLocalBox()->max.y - BELOW_TOP, 0};
-	trace.offset = {0, GUN - nd_nodeupperdist.Float(), 0};
-	trace.box = {};
-	trace.isExact = true;
+	const PlaceTrace trace = GetExactTrace(*enemy);
 	return SearchPlace(FAR_AROUND, false, &trace, FAR_AROUND) && m_pPath;
 }
 
@@ -476,16 +483,22 @@ bool CTAIBStayAttack::FindWallStepAwayPath() {
 bool CTAIBStayAttack::CanHitEnemyFromHere() {
 	static constexpr u32 HARD_WAYS = NLF_CLIMB | NLF_FAKE;
 	static constexpr f32 LEAST = 0.1f, NEAR = 60000; // the stairs to an enemy above him may be behind the house
-	static constexpr f32 CRATE = 1500;
 	CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
 	if (!m_bFireLineBlocked || m_bNoMove || !enemy || !MayFightAt(enemy->origin) ||
 	    (!m_pActor->AIR_LastEnemyTrue() && enemy->room != m_pActor->room)) {
 		return false;
 	}
 	TNavNode *here = m_pActor->GetFrameNode(), *there = g_pGroundNodes->FindNode(m_pActor->AIR_LastEnemyPos());
-	const bool isOnRoof = there && m_pActor->AIR_LastEnemyPos().y - there->pos.y > CRATE; // below it he would be no nearer
-	return here && there && !isOnRoof &&
-	       PathLengthLimitedFlags(here, there, std::max(NEAR, 2 * m_pActor->AIR_DistToEnemy()), HARD_WAYS) >= LEAST;
+	if (!here || !there) {
+		return false;
+	}
+	if (!IsEnemyAtNode()) { // perhaps on a table, but under his roof he would be no nearer
+		const PlaceTrace trace = GetExactTrace(*enemy);
+		if (!TStrafeMovement::IsLineFree(m_pActor, there->pos + trace.offset, trace.end)) {
+			return false;
+		}
+	}
+	return PathLengthLimitedFlags(here, there, std::max(NEAR, 2 * m_pActor->AIR_DistToEnemy()), HARD_WAYS) >= LEAST;
 }
 
 bool CTAIBStayAttack::IsLookingToWall() {

@@ -68,6 +68,7 @@ private:
 	bool IsFireLineBlocked();
 	bool IsPitchPossible();
 	bool GetPlaceTrace(PlaceTrace& trace) const;
+	PlaceTrace GetExactTrace(CEntity& enemy) const;
 	bool SearchPlace(f32 distance, bool roams, const PlaceTrace* trace, f32 mostAside = 3000);
 	bool FindLineOfFire();
 	bool FindWallStepAwayPath();

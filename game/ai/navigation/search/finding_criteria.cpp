@@ -161,20 +161,19 @@ bool TStrafeMovement::IsGoal(const TNavNode& node) const {
 	return !m_bFireCheck || CanFireFrom(node);
 }
 
+bool TStrafeMovement::IsLineFree(const CActor* actor, const QVec3& from, const QVec3& to) {
+	static constexpr u32 IN_THE_WAY = ET_DOOR | ET_DOOREX | ET_CUSTOM;
+	TraceResult hit{};
+	WeaponTraceLineA(hit, actor, ~IN_THE_WAY, from, to, {});
+	return !hit.startSolid && hit.fraction == 1;
+}
+
 bool TStrafeMovement::CanFireFrom(const TNavNode& node) const {
 	static constexpr f32 SEEN = 0.9f;
-	static constexpr u32 DOORS = ET_DOOR | ET_DOOREX | ET_CUSTOM;
 	const QVec3 gun = node.pos + m_vTraceOffset;
 	const TraceResult trace = NavTrace(gun, m_vTraceEnd, {m_vTraceMins, m_vTraceMaxs}, SHOT_MASK);
-	if (trace.startSolid || trace.fraction < SEEN) {
+	if (trace.startSolid || trace.fraction < SEEN || (m_bExactLine && !IsLineFree(m_pActor, gun, m_vTraceEnd))) {
 		return false;
-	}
-	if (m_bExactLine) {
-		TraceResult hit{};
-		WeaponTraceLineA(hit, m_pActor, ~DOORS, gun, m_vTraceEnd, {});
-		if (hit.startSolid || hit.fraction < 1) {
-			return false;
-		}
 	}
 	const CAttackBrain* brain = m_pActor ? m_pActor->m_pAttackBrain : nullptr;
 	if (!brain || !(brain->m_dwFlags & ABF_AIM_VALID)) {

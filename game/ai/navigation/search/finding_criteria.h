@@ -113,6 +113,8 @@ class TStrafeMovement : public CNodeSearchBase {
 public:
 	bool IsGoal(const TNavNode& node) const;
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const;
+	// Whether the line ends at no wall, not even right before its end, and at no closed door.
+	static bool IsLineFree(const CActor* actor, const QVec3& from, const QVec3& to);
 
 	QVec3 m_vTarget;
 	f32 m_fStrafeRadius = 5000;
@@ -123,7 +125,7 @@ public:
 	const CBehavior* m_pFight = nullptr; // refuses places; or null
 	bool m_bRoam = true;       // the goal is at least the length of the radius away; otherwise any other node within the radius will do
 	bool m_bFireCheck = false; // the actor must be able to aim from there, and hit m_vTraceEnd
-	bool m_bExactLine = false; // that line ends at no edge right before it, and at no closed door
+	bool m_bExactLine = false; // the whole line must be free
 	QVec3 m_vTraceMins;
 	QVec3 m_vTraceMaxs;
 	QVec3 m_vTraceOffset;
