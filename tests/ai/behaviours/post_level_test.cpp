@@ -174,6 +174,22 @@ TEST_CASE("A defender whose enemy has gone walks to the next cover near his post
 	CHECK(level.guard.origin.z == doctest::Approx(4000).epsilon(0.02));
 }
 
+TEST_CASE("A defender who has lost sight of his enemy goes back to his post, from where he saw him") {
+	PostLevel level;
+	CEntity* post = g_pEM->Create(ET_CUSTOM);
+	post->SetName("end", false);
+	post->SetOrigin({0, 20, 8000});
+	level.guard.SetPosition(post->origin, {}, level.guard.room);
+	level.guard.AIT_SetBehavior(-1, "holdposition end 2000 20 def");
+	level.Play(30);
+	level.LetEnemyCome();
+	level.Play(60);
+	level.place.y = -5000; // below the ground nobody sees him
+	level.guard.SetPosition({0, 20, 5200}, {}, level.guard.room);
+	level.Play(800);
+	CHECK(LevelDistance(level.guard.origin, post->origin) < 500);
+}
+
 TEST_CASE("A defender who only has his fists doesn't let his enemy lead him away from his post") {
 	static constexpr f32 HELD = 5000, STOPPING = 1500;
 	PostLevel level;

@@ -71,11 +71,13 @@ const char* CTAIBHoldPosition::GetStateName() const {
 	return NAMES[m_eState];
 }
 
-// The cover to which he goes is his.
+// The cover to which he goes is his. Without cover he has some seconds to find a place from which he sees his enemy.
 void CTAIBHoldPosition::SetState(State state) {
-	static constexpr f32 ROOM = 1000;
+	static constexpr f32 ROOM = 1000, SEARCH = 5;
 	if (WAYS & 1u << state) {
 		g_pGroundNodes->OccupyNodes(m_pMoveGoal, ROOM, m_pActor, true);
+	} else if (state == DISTANCE_STAY) {
+		m_fRushTime = g_fAITime + SEARCH;
 	}
 	m_eState = state;
 }
@@ -184,13 +186,38 @@ bool CTAIBHoldPosition::HasLeftMarker() const {
 	return !MayFightAt(m_pActor->origin);
 }
 
-// Back to the marker, or out of his cover to shoot.
+// Back to his post, or out of his cover to shoot.
 TText CTAIBHoldPosition::GetWayLine() {
-	if (!HasLeftMarker()) {
+	if (!HasLeftMarker() && !m_bReturns) {
 		return MakeText("rerun movetoposition %d 999999 noturn", FindAttackNode());
 	}
-	const QVec3& post = m_Marker.Get()->origin;
-	return MakeText("rerun movetoposition (%f %f %f) 999999", f64(post.x), f64(post.y), f64(post.z));
+	const char* manner = m_bReturns ? "exact" : ""; // a step beside his window he sees nobody
+	m_bReturns = false;
+	if (!MayFightAt(m_vHoldPoint)) {
+		m_vHoldPoint = m_Marker.Get()->origin; // it has moved
+	}
+	const QVec3& post = m_vHoldPoint;
+	return MakeText("rerun movetoposition (%f %f %f) 999999 %s", f64(post.x), f64(post.y), f64(post.z), manner);
+}
+
+// Beside his window or in a corner of the yard he would wait in vain for an enemy whom he sees from his post. So he goes back there, and
+// looks out for a while.
+void CTAIBHoldPosition::ReturnToPost() {
+	if (m_Marker.Get() && EndSubBehavior(STOP_FOR_COVER, false)) {
+		m_bReturns = !IsAtPost();
+		m_bReturns ? SetState(ATTACK_TO_POSITION) : LookOut();
+	}
+}
+
+bool CTAIBHoldPosition::IsAtPost() const {
+	static constexpr f32 BESIDE = 500;
+	return m_bDefend && m_Marker.Get() && LevelDistance(m_vHoldPoint, m_pActor->origin) < BESIDE;
+}
+
+void CTAIBHoldPosition::LookOut() {
+	static constexpr f32 PATIENCE = 5;
+	SetState(STAY_ON_DUCK_SAFER);
+	m_fNextSaferTime = g_fAITime + PATIENCE;
 }
 
 // --- Questions
@@ -323,7 +350,7 @@ void CTAIBHoldPosition::LetEnemyGo() {
 
 // EndSubBehavior leads to a new state by itself; the one that is set afterwards holds.
 void CTAIBHoldPosition::FightFromPlace() {
-	static constexpr f32 PERIOD = 1;
+	static constexpr f32 PERIOD = 1, LOST = 3;
 	if (m_pActor->HasSecondGun()) {
 		return;
 	}
@@ -340,11 +367,17 @@ void CTAIBHoldPosition::FightFromPlace() {
 	}
 	const CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
 	m_bNoEnemy = m_bDefend && (!enemy || (enemy->m_dwState & ESB_DYING));
+	if (m_pActor->AIR_LastEnemyTrue()) {
+		m_fRushTime = g_fAITime + LOST;
+	}
 	if (g_fAITime > m_fNextSaferTime) {
 		if (ChangeGoal() && EndSubBehavior(STOP_FOR_COVER, false)) {
 			SetState(ChooseSaferState());
 		}
 		m_fNextSaferTime = g_fAITime + PERIOD;
+		if (m_bDefend && m_eState == DISTANCE_STAY && g_fAITime > m_fRushTime) {
+			ReturnToPost();
+		}
 	} else if (WantsPistol() && EndSubBehavior(STOP_FOR_ENEMY, false)) {
 		SetState(PISTOL_USE);
 	}
@@ -401,7 +434,9 @@ void CTAIBHoldPosition::FightWithPistol() {
 void CTAIBHoldPosition::WaitForEnemy() {
 	static constexpr u32 IGNORED = 1u << eatNone | 1u << eatFriendShots;
 	static constexpr f32 PERIOD = 2;
-	if (m_pActor->AIR_LastEnemyNoDoubt()) {
+	const bool isInSight = m_pActor->AIR_LastEnemyTrue();
+	if (isInSight || (m_pActor->AIR_LastEnemyNoDoubt() && g_fAITime > m_fNextSaferTime)) {
+		m_vHoldPoint = isInSight ? m_pActor->origin : m_vHoldPoint;
 		SetState(ChangeGoal() ? ChooseSaferState() : ChooseFightState());
 		return;
 	}
@@ -418,6 +453,8 @@ void CTAIBHoldPosition::WaitForEnemy() {
 	i32 type = eatNone;
 	if (m_pActor->AIR_AlarmInFrame(alarm, type) && type >= 0 && type < eatAlarmCount && !(IGNORED & 1u << type)) {
 		TurnTo(alarm);
+	} else if (m_pActor->HasEnemy()) {
+		TurnTo(m_pActor->AIR_LastEnemyPos());
 	} else if (const CEntity* marker = m_Marker.Get()) {
 		FaceLike(marker->angles);
 	}
@@ -542,6 +579,10 @@ void CTAIBHoldPosition::GoOnAfterWay() {
 }
 
 void CTAIBHoldPosition::GoOnAfterFight() {
+	if (m_eState == ATTACK_TO_POSITION && !m_pActor->AIR_LastEnemyTrue() && IsAtPost()) {
+		LookOut();
+		return;
+	}
 	SetState(g_fAITime <= m_fNextSaferTime && ChangeGoal() ? ChooseSaferState() : ChooseFightState());
 }
 

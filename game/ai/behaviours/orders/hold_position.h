@@ -82,6 +82,9 @@ private:
 	bool WantsPistol();
 	i32 FindAttackNode();
 	bool HasLeftMarker() const;
+	void ReturnToPost();
+	bool IsAtPost() const;
+	void LookOut();
 	TText GetWayLine();
 
 	void GoOnAfterWay();
@@ -89,15 +92,16 @@ private:
 	void GoOnAfterCover();
 	void GoOnAfterWayToWait();
 
-	QVec3 m_vHoldPoint; // unused, but saved
+	QVec3 m_vHoldPoint; // his post: the marker, or where he waited when his enemy came
 	State m_eState = NONE;
 	f32 m_fHoldRadius = 20000; // how far he goes to cover
 	bool m_bRushNeeded = false;
-	f32 m_fRushTime = -1; // when he should leave his cover
+	f32 m_fRushTime = -1; // when he should leave his cover, or go back to his post
 	f32 m_fRushTimeout;
 	f32 m_fNextSaferTime = 0;
 	bool m_bDefend = false;
 	bool m_bNoEnemy = false; // while he defends
 	TEntityRef m_Marker;
 	f32 m_fNextMarkerSearch = 0;
+	bool m_bReturns = false; // the next way leads to his post
 };
