@@ -24,6 +24,7 @@
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/physics/shadows/monster_shadow.h"
 #include "game/scripting/lua_machines/lua_sm_event.h"
 #include "game/weapons/weapon.h"
 
@@ -193,17 +194,18 @@ TText CTAIBHoldPosition::GetWayLine() {
 	}
 	const char* manner = m_bReturns ? "exact" : ""; // a step beside his window he sees nobody
 	m_bReturns = false;
-	if (!MayFightAt(m_vHoldPoint)) {
-		m_vHoldPoint = m_Marker.Get()->origin; // it has moved
+	if (HasLeftMarker() || !MayFightAt(m_vHoldPoint)) {
+		m_vHoldPoint = m_Marker.Get()->origin; // it may have moved
 	}
 	const QVec3& post = m_vHoldPoint;
 	return MakeText("rerun movetoposition (%f %f %f) 999999 %s", f64(post.x), f64(post.y), f64(post.z), manner);
 }
 
 // Beside his window or in a corner of the yard he would wait in vain for an enemy whom he sees from his post. So he goes back there, and
-// looks out for a while.
+// looks out for a while. On a boat he doesn't, because that has driven on since then.
 void CTAIBHoldPosition::ReturnToPost() {
-	if (m_Marker.Get() && EndSubBehavior(STOP_FOR_COVER, false)) {
+	const bool isOnBoat = m_pActor->m_pShadow && m_pActor->m_pShadow->m_nGroundEntity.Get();
+	if (!isOnBoat && m_Marker.Get() && EndSubBehavior(STOP_FOR_COVER, false)) {
 		m_bReturns = !IsAtPost();
 		m_bReturns ? SetState(ATTACK_TO_POSITION) : LookOut();
 	}
