@@ -12,9 +12,11 @@
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/nav_cvars.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
+#include "game/ai/navigation/search/open_list.h"
 #include "game/core/ai_timer.h"
 #include "game/core/bits.h"
 #include "game/core/game_cvars.h"
@@ -178,10 +180,57 @@ bool CTAIBFollow::TakesLeft(const CEntity& leader, const QVec3& left) const {
 	return Dot(left, m_pActor->origin - (others == 1 ? other->origin : leader.origin)) >= 0;
 }
 
-bool CTAIBFollow::IsSpotTaken() const {
+bool CTAIBFollow::IsTaken(const QVec3& place) const {
 	static constexpr f32 BODY = 700;
 	const CMonster* known[] = {m_pActor, m_Leader.Get()->GetMonster()};
-	return GetDistance() > BODY && g_pAIManager->FindMonsterNear(known, 2, m_vSpot, BODY);
+	return LevelDistance(m_pActor->origin, place) > BODY && g_pAIManager->FindMonsterNear(known, 2, place, BODY);
+}
+
+static bool CanShoot(const QVec3& from, const QVec3& enemy) {
+	static constexpr QVec3 GUN = {0, 1450, 0}, BODY = {0, 1200, 0};
+	const TraceResult way = NavTrace(from + GUN, enemy + BODY, {}, SHOT_MASK);
+	return !way.startSolid && way.fraction >= 1;
+}
+
+bool CTAIBFollow::IsPost(const CEntity& leader, const QVec3& place, const QVec3& enemy) const {
+	static constexpr f32 WIDTH = 800;
+	return PointSegmentDistance(place, leader.origin, enemy) >= WIDTH && PointSegmentDistance(leader.origin, place, enemy) >= WIDTH &&
+	       CanShoot(place, enemy) && !IsTaken(place);
+}
+
+// The nearest place from which he can shoot, rather not ahead of his leader: a node or a step aside from it, since before a door there may be
+// only one, right in his leader's line. His leader's own height keeps him off other storeys.
+bool CTAIBFollow::FindPost(const CEntity& leader, const QVec3& enemy) {
+	static constexpr f32 AROUND = 6000, WAY = 9000, LEVEL = 250, ASIDE = 1000;
+	const QVec3 ahead = Normalized(enemy - leader.origin), side = Normalized(QVec3{-ahead.z, 0, ahead.x}) * ASIDE;
+	f32 least = AROUND;
+	TNavNode* const start = m_Leader.Get()->GetFrameNode();
+	const COpenListUse use;
+	g_pGroundNodes->FloodRadius(start, WAY, 0);
+	for (const TNavNode* node = start; node; node = g_pGroundNodes->FloodRadiusNext(WAY, 0)) {
+		const QVec3 ground = node->pos - QVec3{0, nd_nodeupperdist.Float(), 0};
+		for (const QVec3& place : {ground, ground + side, ground - side}) {
+			const QVec3 way = place - leader.origin;
+			const f32 cost = VectorLength(way) + std::max(0.0f, Dot(way, ahead));
+			if (cost < least && std::fabs(way.y) < LEVEL && IsPost(leader, place, enemy) && !IsCutOff(ground, place) &&
+			    !IsInTheAir(place)) {
+				m_vPost = place;
+				least = cost;
+			}
+		}
+	}
+	return least < AROUND;
+}
+
+// Who fights from a doorway has only walls beside him. Then his companion takes a post near him, perhaps past him and out, while it serves.
+void CTAIBFollow::ChoosePost(const CEntity& leader, bool isOpenBeside, const QVec3& enemy) {
+	static constexpr f32 PATIENCE = 2; // enemies also vanish for a moment
+	if (m_bPosted ? IsPost(leader, m_vPost, enemy) : isOpenBeside) {
+		m_fServedTime = g_fAITime;
+	} else if (g_fAITime - m_fServedTime > PATIENCE) {
+		m_fServedTime = g_fAITime;
+		m_bPosted = !isOpenBeside && CanShoot(leader.origin, enemy) && FindPost(leader, enemy);
+	}
 }
 
 // Behind his leader he would neither see nor shoot past him. So while he has an enemy and his leader doesn't walk, he goes to a side of him as
@@ -196,11 +245,23 @@ void CTAIBFollow::FindSpot(const CEntity& leader) {
 		const QEuler line = {0, VectorYaw(enemy - leader.origin), 0};
 		const QVec3 left = AngleSideVector(line);
 		const QVec3 way = m_pActor->origin - leader.origin, here = Normalized({way.x, 0, way.z});
-		const QVec3 goal = Normalized((TakesLeft(leader, left) ? left : -left) + AngleForward(line) * AHEAD);
+		const auto getGoal = [&](const QVec3& side) { return Normalized(side + AngleForward(line) * AHEAD); };
+		const QVec3 goal = getGoal(TakesLeft(leader, left) ? left : -left);
+		const f32 distance = GetDistanceFrom(leader);
+		const auto isOpen = [&](const QVec3& side) {
+			const QVec3 place = leader.origin + getGoal(side) * distance;
+			return !IsCutOff(leader.origin, place) && CanShoot(place, enemy);
+		};
+		ChoosePost(leader, isOpen(left) || isOpen(-left), enemy);
+		if (m_bPosted) {
+			m_vSpot = m_vPost;
+			return;
+		}
 		const bool isRound = Dot(here, goal) < ASIDE; // he would push his leader ahead
-		m_vSpot = leader.origin + (isRound ? Normalized(here + Normalized(here + goal)) : goal) * GetDistanceFrom(leader);
+		m_vSpot = leader.origin + (isRound ? Normalized(here + Normalized(here + goal)) : goal) * distance;
 		return;
 	}
+	m_bPosted = false;
 	if (IsBeside()) {
 		return;
 	}
@@ -232,8 +293,8 @@ void CTAIBFollow::SetState(State state) {
 // In a fight it would change with every step of the enemy.
 void CTAIBFollow::NoteLeader(const CEntity& leader) {
 	static constexpr f32 SAME_PLACE = 300;
-	m_bCutOff = IsCutOff(leader.origin, m_pActor->origin);
-	const QVec3& place = m_pActor->AIR_GetEnemyPtr() ? leader.origin : m_vSpot;
+	m_bCutOff = IsCutOff(m_bPosted ? m_vSpot : leader.origin, m_pActor->origin);
+	const QVec3& place = m_pActor->AIR_GetEnemyPtr() && !m_bPosted ? leader.origin : m_vSpot;
 	if (Distance(place, m_vPlace) > SAME_PLACE) {
 		m_vPlace = place;
 		m_fNearSince = -1;
@@ -276,7 +337,7 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 	const bool isNearLeader = !m_bCutOff && LevelDistance(m_pActor->origin, leader.origin) <= m_fFollowDistance + FAR;
 	const bool isOverEdge = isNearLeader && IsInTheAir(m_vSpot) && LeadsOverEdge(m_pActor->origin, m_vSpot - m_pActor->origin);
 	const bool isThere = distance <= (canFight ? NEAR : THERE) && !m_bCutOff;
-	if (leaderStands && isNearLeader && HasBody(leader) && m_pActor->AIR_GetEnemyPtr() && IsSpotTaken()) {
+	if (leaderStands && isNearLeader && HasBody(leader) && m_pActor->AIR_GetEnemyPtr() && IsTaken(m_vSpot)) {
 		SetState(WAIT); // or in a fight the two would push each other and their leader about
 		return;
 	}
@@ -319,7 +380,7 @@ QVec3 CTAIBFollow::GetNextStep(const CEntity& leader) const {
 	static constexpr f32 ROOM = 800, ASIDE = 960; // of which enough is left when he comes to the side
 	const QVec3& here = m_pActor->origin;
 	const f32 girth = GetGirth(leader);
-	if (!HasBody(leader) || PointSegmentDistance(leader.origin, here, m_vSpot) >= ROOM + girth) {
+	if (m_bPosted || !HasBody(leader) || PointSegmentDistance(leader.origin, here, m_vSpot) >= ROOM + girth) {
 		return m_vSpot;
 	}
 	const QVec3 side = Normalized(QVec3{m_vSpot.z - here.z, 0, here.x - m_vSpot.x});
@@ -405,6 +466,9 @@ bool CTAIBFollow::PlanWay() {
 // may be behind a wall, too.
 bool CTAIBFollow::ChangeGoal() {
 	static constexpr f32 CRATE = 750; // on a higher one no node is better
+	if (m_bPosted) {
+		return TakeGoal(g_pGroundNodes->FindNode(m_vSpot));
+	}
 	CEntity* leader = m_Leader.Get();
 	m_pMoveGoal = leader ? leader->GetFrameNode() : nullptr;
 	if (m_pMoveGoal && m_pMoveGoal->pos.y > leader->origin.y - CRATE && IsCutOff(leader->origin, m_pMoveGoal->pos)) {
@@ -414,6 +478,10 @@ bool CTAIBFollow::ChangeGoal() {
 }
 
 bool CTAIBFollow::FindNewPath(bool skipPassedNode) {
+	if (m_bPosted) {
+		TNodeSearch<TNodeMovement> shortest; // past his leader in the doorway, not round the house
+		return SearchPath(shortest, skipPassedNode, m_vSpot, OneNode::KEEP);
+	}
 	TNodeSearch<TPositionMovement> search;
 	search.m_fCoolLinkFactor = 50;
 	search.m_wOptions = NSO_PATIENT; // includes locked nodes
@@ -440,6 +508,10 @@ void CTAIBFollow::Archive(CMedia& media) {
 	media.Archive(m_fHoldDistance);
 	m_NoEscape.Archive(media, *this);
 	media.Archive(m_bHolding);
-	media.Forget([this] { m_vPlace = {}; }); // he is given the whole time again
+	media.Forget([this] {
+		m_vPlace = {}; // he is given the whole time again
+		m_bPosted = false;
+		m_fServedTime = -1;
+	});
 	media.Require(m_eMoveMode < TG_COUNT && m_nReserved16 >= 0 && m_nReserved16 <= BEHIND_RIGHT, "gait or side of a follower");
 }

@@ -34,7 +34,11 @@ private:
 	QVec3 GetSpot(const CEntity& leader) const;
 	bool HasCompanion(const CMonster& other) const; // who follows the same leader
 	bool TakesLeft(const CEntity& leader, const QVec3& left) const;
-	bool IsSpotTaken() const;
+	bool IsTaken(const QVec3& place) const;
+	// Whether he can shoot from there, and neither of the two stands before the other's gun.
+	bool IsPost(const CEntity& leader, const QVec3& place, const QVec3& enemy) const;
+	bool FindPost(const CEntity& leader, const QVec3& enemy);
+	void ChoosePost(const CEntity& leader, bool isOpenBeside, const QVec3& enemy);
 	void FindSpot(const CEntity& leader);
 	bool MoveToSpot();
 	bool PlanWay();
@@ -49,6 +53,9 @@ private:
 	QVec3 m_vPlace;         // his place beside his leader, or in a fight his leader's
 	f32 m_fNearSince = -1;  // the AI time at which he came near that place
 	bool m_bCutOff = false; // he can't go straight to his leader
+	bool m_bPosted = false; // he fights from a post, as there is no room beside his leader
+	QVec3 m_vPost;
+	f32 m_fServedTime = -1; // when he last had a place to shoot from
 	bool m_bHolding = false;
 	f32 m_fHoldDistance = 0; // distance at which he has stopped approaching
 	QVec3 m_vSpot;
