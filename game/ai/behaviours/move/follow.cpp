@@ -192,18 +192,20 @@ static bool CanShoot(const QVec3& from, const QVec3& enemy) {
 	return !way.startSolid && way.fraction >= 1;
 }
 
+static constexpr f32 POST_WAY = 6000; // from his leader
+
 bool CTAIBFollow::IsPost(const CEntity& leader, const QVec3& place, const QVec3& enemy) const {
-	static constexpr f32 WIDTH = 800;
-	return PointSegmentDistance(place, leader.origin, enemy) >= WIDTH && PointSegmentDistance(leader.origin, place, enemy) >= WIDTH &&
-	       CanShoot(place, enemy) && !IsTaken(place);
+	const f32 width = 800 + GetGirth(leader);
+	return Distance(place, leader.origin) <= POST_WAY && PointSegmentDistance(place, leader.origin, enemy) >= width &&
+	       PointSegmentDistance(leader.origin, place, enemy) >= width && CanShoot(place, enemy) && !IsTaken(place);
 }
 
 // The nearest place from which he can shoot, rather not ahead of his leader: a node or a step aside from it, since before a door there may be
 // only one, right in his leader's line. His leader's own height keeps him off other storeys.
 bool CTAIBFollow::FindPost(const CEntity& leader, const QVec3& enemy) {
-	static constexpr f32 AROUND = 6000, WAY = 9000, LEVEL = 250, ASIDE = 1000;
+	static constexpr f32 WAY = 9000, LEVEL = 250, ASIDE = 1000;
 	const QVec3 ahead = Normalized(enemy - leader.origin), side = Normalized(QVec3{-ahead.z, 0, ahead.x}) * ASIDE;
-	f32 least = AROUND;
+	f32 least = POST_WAY;
 	TNavNode* const start = m_Leader.Get()->GetFrameNode();
 	const COpenListUse use;
 	g_pGroundNodes->FloodRadius(start, WAY, 0);
@@ -219,7 +221,7 @@ bool CTAIBFollow::FindPost(const CEntity& leader, const QVec3& enemy) {
 			}
 		}
 	}
-	return least < AROUND;
+	return least < POST_WAY;
 }
 
 // Who fights from a doorway has only walls beside him. Then his companion takes a post near him, perhaps past him and out, while it serves.
