@@ -12,11 +12,9 @@
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/navigation/graph/node_storage.h"
-#include "game/ai/navigation/nav_cvars.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
-#include "game/ai/navigation/search/open_list.h"
 #include "game/core/ai_timer.h"
 #include "game/core/bits.h"
 #include "game/core/game_cvars.h"
@@ -130,7 +128,7 @@ f32 CTAIBFollow::GetDistance() const {
 }
 
 // Whether a wall or a floor is between the two places. The edge of a doorway and a wall with a window would hold him up, too.
-static bool IsCutOff(const QVec3& from, const QVec3& to) {
+bool CTAIBFollow::IsCutOff(const QVec3& from, const QVec3& to) {
 	static constexpr f32 STOREY = 1900; // on stairs the two are nearer in height
 	static constexpr BBox BODY = {{-250, 800, -250}, {250, 1300, 250}};
 	const TraceResult way = NavTrace(from, to, BODY, GROUND_MASK);
@@ -138,7 +136,7 @@ static bool IsCutOff(const QVec3& from, const QVec3& to) {
 }
 
 // Round a vehicle there has to be more room than round a person.
-static f32 GetGirth(const CEntity& leader) {
+f32 CTAIBFollow::GetGirth(const CEntity& leader) {
 	static constexpr f32 PERSON = 300;
 	const BBox& box = leader.localBox;
 	return leader.m_dwType == ET_TECHNICS ? std::max(box.max.x, box.max.z) - PERSON : 0;
@@ -184,55 +182,6 @@ bool CTAIBFollow::IsTaken(const QVec3& place) const {
 	static constexpr f32 BODY = 700;
 	const CMonster* known[] = {m_pActor, m_Leader.Get()->GetMonster()};
 	return LevelDistance(m_pActor->origin, place) > BODY && g_pAIManager->FindMonsterNear(known, 2, place, BODY);
-}
-
-static bool CanShoot(const QVec3& from, const QVec3& enemy) {
-	static constexpr QVec3 GUN = {0, 1450, 0}, BODY = {0, 1200, 0};
-	const TraceResult way = NavTrace(from + GUN, enemy + BODY, {}, SHOT_MASK);
-	return !way.startSolid && way.fraction >= 1;
-}
-
-static constexpr f32 POST_WAY = 6000; // from his leader
-
-bool CTAIBFollow::IsPost(const CEntity& leader, const QVec3& place, const QVec3& enemy) const {
-	const f32 width = 800 + GetGirth(leader);
-	return Distance(place, leader.origin) <= POST_WAY && PointSegmentDistance(place, leader.origin, enemy) >= width &&
-	       PointSegmentDistance(leader.origin, place, enemy) >= width && CanShoot(place, enemy) && !IsTaken(place);
-}
-
-// The nearest place from which he can shoot, rather not ahead of his leader: a node or a step aside from it, since before a door there may be
-// only one, right in his leader's line. His leader's own height keeps him off other storeys.
-bool CTAIBFollow::FindPost(const CEntity& leader, const QVec3& enemy) {
-	static constexpr f32 WAY = 9000, LEVEL = 250, ASIDE = 1000;
-	const QVec3 ahead = Normalized(enemy - leader.origin), side = Normalized(QVec3{-ahead.z, 0, ahead.x}) * ASIDE;
-	f32 least = POST_WAY;
-	TNavNode* const start = m_Leader.Get()->GetFrameNode();
-	const COpenListUse use;
-	g_pGroundNodes->FloodRadius(start, WAY, 0);
-	for (const TNavNode* node = start; node; node = g_pGroundNodes->FloodRadiusNext(WAY, 0)) {
-		const QVec3 ground = node->pos - QVec3{0, nd_nodeupperdist.Float(), 0};
-		for (const QVec3& place : {ground, ground + side, ground - side}) {
-			const QVec3 way = place - leader.origin;
-			const f32 cost = VectorLength(way) + std::max(0.0f, Dot(way, ahead));
-			if (cost < least && std::fabs(way.y) < LEVEL && IsPost(leader, place, enemy) && !IsCutOff(ground, place) &&
-			    !IsInTheAir(place)) {
-				m_vPost = place;
-				least = cost;
-			}
-		}
-	}
-	return least < POST_WAY;
-}
-
-// Who fights from a doorway has only walls beside him. Then his companion takes a post near him, perhaps past him and out, while it serves.
-void CTAIBFollow::ChoosePost(const CEntity& leader, bool isOpenBeside, const QVec3& enemy) {
-	static constexpr f32 PATIENCE = 2; // enemies also vanish for a moment
-	if (m_bPosted ? IsPost(leader, m_vPost, enemy) : isOpenBeside) {
-		m_fServedTime = g_fAITime;
-	} else if (g_fAITime - m_fServedTime > PATIENCE) {
-		m_fServedTime = g_fAITime;
-		m_bPosted = !isOpenBeside && CanShoot(leader.origin, enemy) && FindPost(leader, enemy);
-	}
 }
 
 // Behind his leader he would neither see nor shoot past him. So while he has an enemy and his leader doesn't walk, he goes to a side of him as

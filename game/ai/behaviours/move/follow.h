@@ -35,6 +35,9 @@ private:
 	bool HasCompanion(const CMonster& other) const; // who follows the same leader
 	bool TakesLeft(const CEntity& leader, const QVec3& left) const;
 	bool IsTaken(const QVec3& place) const;
+	static bool IsCutOff(const QVec3& from, const QVec3& to);
+	static f32 GetGirth(const CEntity& leader);
+	static bool CanShoot(const QVec3& from, const QVec3& enemy);
 	// Whether he can shoot from there, and neither of the two stands before the other's gun.
 	bool IsPost(const CEntity& leader, const QVec3& place, const QVec3& enemy) const;
 	bool FindPost(const CEntity& leader, const QVec3& enemy);

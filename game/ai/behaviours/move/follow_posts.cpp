@@ -1,0 +1,61 @@
+// Where he shoots from while his leader fights in a doorway.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/math/vector.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/behaviours/move/follow.h"
+#include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/nav_cvars.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/ai/navigation/search/open_list.h"
+#include "game/core/ai_timer.h"
+
+static constexpr f32 POST_WAY = 6000; // from his leader
+
+bool CTAIBFollow::CanShoot(const QVec3& from, const QVec3& enemy) {
+	static constexpr QVec3 GUN = {0, 1450, 0}, BODY = {0, 1200, 0};
+	const TraceResult way = NavTrace(from + GUN, enemy + BODY, {}, SHOT_MASK);
+	return !way.startSolid && way.fraction >= 1;
+}
+
+bool CTAIBFollow::IsPost(const CEntity& leader, const QVec3& place, const QVec3& enemy) const {
+	const f32 width = 800 + GetGirth(leader);
+	return Distance(place, leader.origin) <= POST_WAY && PointSegmentDistance(place, leader.origin, enemy) >= width &&
+	       PointSegmentDistance(leader.origin, place, enemy) >= width && CanShoot(place, enemy) && !IsTaken(place);
+}
+
+// The nearest place from which he can shoot, rather not ahead of his leader: a node or a step aside from it, since before a door there may be
+// only one, right in his leader's line. His leader's own height keeps him off other storeys.
+bool CTAIBFollow::FindPost(const CEntity& leader, const QVec3& enemy) {
+	static constexpr f32 WAY = 9000, LEVEL = 250, ASIDE = 1000;
+	const QVec3 ahead = Normalized(enemy - leader.origin), side = Normalized(QVec3{-ahead.z, 0, ahead.x}) * ASIDE;
+	f32 least = POST_WAY;
+	TNavNode* const start = m_Leader.Get()->GetFrameNode();
+	const COpenListUse use;
+	g_pGroundNodes->FloodRadius(start, WAY, 0);
+	for (const TNavNode* node = start; node; node = g_pGroundNodes->FloodRadiusNext(WAY, 0)) {
+		const QVec3 ground = node->pos - QVec3{0, nd_nodeupperdist.Float(), 0};
+		for (const QVec3& place : {ground, ground + side, ground - side}) {
+			const QVec3 way = place - leader.origin;
+			const f32 cost = VectorLength(way) + std::max(0.0f, Dot(way, ahead));
+			if (cost < least && std::fabs(way.y) < LEVEL && IsPost(leader, place, enemy) && !IsCutOff(ground, place) &&
+			    !IsInTheAir(place)) {
+				m_vPost = place;
+				least = cost;
+			}
+		}
+	}
+	return least < POST_WAY;
+}
+
+// Who fights from a doorway has only walls beside him. Then his companion takes a post near him, perhaps past him and out, while it serves.
+void CTAIBFollow::ChoosePost(const CEntity& leader, bool isOpenBeside, const QVec3& enemy) {
+	static constexpr f32 PATIENCE = 2; // enemies also vanish for a moment
+	if (m_bPosted ? IsPost(leader, m_vPost, enemy) : isOpenBeside) {
+		m_fServedTime = g_fAITime;
+	} else if (g_fAITime - m_fServedTime > PATIENCE) {
+		m_fServedTime = g_fAITime;
+		m_bPosted = !isOpenBeside && CanShoot(leader.origin, enemy) && FindPost(leader, enemy);
+	}
+}
