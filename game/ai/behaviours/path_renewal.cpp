@@ -192,11 +192,16 @@ bool CTAIBaseBehavior::GoRound() {
 	return FindNewPath(true);
 }
 
-// He and his goal can be nearest to the same node, and yet on two sides of a wall or on two floors.
-bool CTAIBaseBehavior::GoRoundWallBefore(const QVec3& target) {
+// Also on another floor.
+bool CTAIBaseBehavior::IsWallBefore(const QVec3& target) const {
 	static constexpr f32 AT_THE_WALL = 300; // there the goal may be
 	const QVec3 from = m_pActor->origin + KNEE, to = TraceGroundBelow(target, PLATFORMS).end + KNEE;
-	return (1 - NavTrace(from, to, {}, GROUND_MASK).fraction) * Distance(from, to) > AT_THE_WALL && GoRound();
+	return (1 - NavTrace(from, to, {}, GROUND_MASK).fraction) * Distance(from, to) > AT_THE_WALL;
+}
+
+// He and his goal can be nearest to the same node, and yet on two sides of a wall.
+bool CTAIBaseBehavior::GoRoundWallBefore(const QVec3& target) {
+	return IsWallBefore(target) && GoRound();
 }
 
 // Whether something stops his steps, such as a wall or an open door.

@@ -40,7 +40,9 @@ bool CTAIBWindowSniper::Begin() {
 	m_pActor->AIC_SetAimPitch(0);
 	m_vTarget = GetBase().point;
 	m_fStateTime = g_fAITime;
-	PrepareBases();
+	if (!IsWallBefore(m_vTarget)) {
+		PrepareBases(); // otherwise when he is there
+	}
 	brain.m_nAimModeRequest = 1;
 	m_pActor->AIC_MoveType(EMT_MOVE_WARY);
 	return true;
@@ -98,6 +100,8 @@ void CTAIBWindowSniper::TakeSettings(bool isFirst) {
 void CTAIBWindowSniper::SetState(State state) {
 	m_nState = Redirect(state);
 	m_fStateTime = g_fAITime;
+	m_flHeldUpFor = 0;
+	m_dwState &= ~AIBS_WENTROUND;
 	TakeSettings(true);
 	if (m_nState == STAY) {
 		m_fNotShootTimer = -1;
@@ -276,6 +280,44 @@ void CTAIBWindowSniper::Hide() {
 
 // --- On the way
 
+// Goes round a wall, once on each way. Where that doesn't help, because the house is locked, he fights outside for a while.
+bool CTAIBWindowSniper::CheckSubBehaviors() {
+	const bool isMoving = m_nState == MOVE_FOR_ATTACK || m_nState == MOVE_FOR_HIDING || m_nState == MOVE_TO_BASE_LINE;
+	if (!isMoving || !m_Switch.IsEmpty()) {
+		return false;
+	}
+	const bool wentRound = m_dwState & AIBS_WENTROUND;
+	m_bCutOff |= IsHeldUp();
+	if (!m_bCutOff && (wentRound || !IsWallBefore(GetGoal()))) {
+		return false;
+	}
+	m_bCutOff = false;
+	m_dwState ^= AIBS_WENTROUND;
+	if (!wentRound) {
+		const QVec3& room = GetBase().hidePoint;
+		SetSubBehaviorByString(MakeText("attacktoposition rerun movetoposition \"%f %f %f\"", f64(room.x), f64(room.y), f64(room.z)).text);
+	} else if (m_pActor->AIR_GetEnemyPtr()) {
+		SetSubBehaviorByString("distancestayattack 5 5 10000 10");
+	} else {
+		StayHere();
+	}
+	return m_pSubBehavior;
+}
+
+void CTAIBWindowSniper::OnSubBehaviorStart() {
+	StopPointApproach();
+	m_pActor->AIC_ForceAnimation("");
+	m_pActor->m_pAttackBrain->m_dwFlags &= ~ABF_HOLD_FIRE;
+}
+
+void CTAIBWindowSniper::RestoreAfterSubBehavior() {
+	m_flHeldUpFor = 0;
+	m_bCutOff = m_pSubBehavior->GetType() == behavior_attacktoposition && m_pSubBehavior->m_dwResult != ebrGoalReached;
+	if (!m_bCutOff) {
+		PrepareBases();
+	}
+}
+
 void CTAIBWindowSniper::FaceBase() {
 	TurnToYaw(VectorYaw(GetBase().direction));
 	m_pActor->AIC_SetAimPitch(0);
@@ -290,6 +332,17 @@ void CTAIBWindowSniper::FaceWhileMovingTo(const QVec3& place) {
 		TurnTo(enemy->origin);
 	}
 	m_eMoveDir = CrabDirection(WrapDegrees(m_pActor->m_LegsYaw.target - m_pActor->AIR_YawToPoint(place)));
+}
+
+const QVec3& CTAIBWindowSniper::GetGoal() const {
+	return m_nState == MOVE_FOR_HIDING ? GetBase().hidePoint : m_nState == MOVE_TO_BASE_LINE ? m_vLinePoint : m_vTarget;
+}
+
+// As if he had arrived.
+void CTAIBWindowSniper::StayHere() {
+	StopPointApproach();
+	Halt();
+	SetState(m_nState == MOVE_FOR_HIDING ? HIDE : m_pActor->AIR_GetEnemyPtr() ? STAY : WAIT);
 }
 
 // After some seconds his body is simply pulled there.
@@ -358,9 +411,7 @@ void CTAIBWindowSniper::MoveForHiding() {
 	}
 	FaceWhileMovingTo(place);
 	if (IsBesideOther(place)) {
-		StopPointApproach();
-		Halt();
-		SetState(HIDE);
+		StayHere();
 	} else if (HasArrived(place)) {
 		SetState(HIDE);
 	}
@@ -419,7 +470,7 @@ void CTAIBWindowSniper::DebugDraw(bool drawPath) {
 	draw(base.hidePoint, 150, CYAN);
 	draw(base.point, 180, WHITE);
 	draw(base.farPoint, 130, YELLOW);
-	const QVec3& goal = m_nState == MOVE_FOR_HIDING ? base.hidePoint : m_nState == MOVE_TO_BASE_LINE ? m_vLinePoint : m_vTarget;
+	const QVec3& goal = GetGoal();
 	const QVec3 top = goal + QVec3{0, 1500, 0};
 	gm->pRender->DrawLine(&goal, &top, CYAN);
 	draw(goal, 300, CYAN);

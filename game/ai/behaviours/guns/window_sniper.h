@@ -4,6 +4,9 @@
 // better place at this or another base, or otherwise goes to the hiding place for a while. He also reloads there. If the
 // first marker is a switch it may move, and he moves with it.
 //
+// Inside the room he goes in straight lines. Where a wall is in between, as for who begins outside, "attacktoposition" takes him to
+// the hiding place; where there is no way, he fights outside.
+//
 //     window_sniper.cpp          what he does, state by state
 //     window_sniper_bases.cpp    the words of the line, and the size of a base
 //     window_sniper_search.cpp   finding a free line of fire
@@ -42,7 +45,9 @@ public:
 	TText GetDebugInfo() override;
 	void Archive(CMedia& media) override;
 	void ArchiveLater(CMedia& media) override;
-	bool CheckSubBehaviors() override { return false; }
+	bool CheckSubBehaviors() override;
+	void OnSubBehaviorStart() override;
+	void RestoreAfterSubBehavior() override;
 
 private:
 	// Files hold the numbers.
@@ -101,6 +106,8 @@ private:
 	bool HasWaitedFor(f32 least, f32 range); // seconds
 	void FaceBase();
 	void FaceWhileMovingTo(const QVec3& place);
+	const QVec3& GetGoal() const;
+	void StayHere();
 	bool HasArrived(const QVec3& place);
 	bool IsNear(const QVec3& place) const;
 	bool IsBentDown() const;
@@ -108,6 +115,7 @@ private:
 	void BendDown();
 	void RiseNear(const QVec3& place);
 
+	bool m_bCutOff = false; // no way has led to his goal
 	State m_nState = MOVE_FOR_ATTACK;
 	State m_nNextState = MOVE_FOR_ATTACK; // after MOVE_TO_BASE_LINE
 	QVec3 m_vTarget;                      // target of his shots
