@@ -204,3 +204,17 @@ TEST_CASE("In cover for grenades a soldier throws all of his, and then leaves") 
 		CHECK(game.PlayUntil(5, [&] { return !game.soldier.GetRunningBehavior(); }));
 	}
 }
+
+TEST_CASE("Over low cover he throws grenades at an enemy whom they reach, and only shoots at others") {
+	for (f32 distance : {CoverGame::AWAY, 25000.0f}) {
+		CAPTURE(distance);
+		CoverGame game(NTF_DUCK_SAFER | NTF_DUCK, LOW_WALL);
+		game.soldier.Send(NewEventFromLine("addweapon grenade"));
+		game.enemy.SetPosition({distance, 0, 0}, game.enemy.angles, game.enemy.room);
+		i32& grenades = game.soldier.m_nAmmo[AMMO_GRENADE_M39];
+		grenades = 1;
+		game.Order("ducksafer noexit");
+		CHECK(game.PlayUntil(30, [&] { return grenades == 0; }) == (distance == CoverGame::AWAY));
+		CHECK(game.soldier.m_pAttackBrain->IsTypeReady(EAT_SUBMACHINE));
+	}
+}

@@ -235,16 +235,17 @@ bool CTAIBDuckSafer::Evaluate() {
 	return true;
 }
 
-// He hides from an enemy, and throws grenades at him, only while that is far away.
+// He hides from an enemy only while that is far away, and throws grenades only as far as they fly over the cover.
 void CTAIBDuckSafer::FollowDistance() {
-	static constexpr f32 CLOSE = 5000, TOO_NEAR_FOR_GRENADES = 8000, NOBODY = 1'000'000;
+	static constexpr f32 CLOSE = 5000, TOO_NEAR_FOR_GRENADES = 8000, TOO_FAR_FOR_GRENADES = 20000, NOBODY = 1'000'000;
 	const f32 distance = m_pActor->AIR_GetEnemyPtr() ? m_pActor->AIR_DistToEnemy() : NOBODY;
 	if (distance < CLOSE) {
 		m_dwModes &= ~(DSM_HIDE | DSM_GRENADE);
 		return;
 	}
 	m_dwModes |= m_dwStartModes & DSM_HIDE;
-	m_dwModes = distance < TOO_NEAR_FOR_GRENADES ? m_dwModes & ~DSM_GRENADE : m_dwModes | (m_dwStartModes & DSM_GRENADE);
+	const bool throws = distance >= TOO_NEAR_FOR_GRENADES && distance <= TOO_FAR_FOR_GRENADES;
+	m_dwModes = throws ? m_dwModes | (m_dwStartModes & DSM_GRENADE) : m_dwModes & ~DSM_GRENADE;
 }
 
 // A limping soldier has no pose in which he leans over his cover, and would shoot at it.
