@@ -205,16 +205,20 @@ TEST_CASE("In cover for grenades a soldier throws all of his, and then leaves") 
 	}
 }
 
-TEST_CASE("Over low cover he throws grenades at an enemy whom they reach, and only shoots at others") {
-	for (f32 distance : {CoverGame::AWAY, 25000.0f}) {
-		CAPTURE(distance);
-		CoverGame game(NTF_DUCK_SAFER | NTF_DUCK, LOW_WALL);
+TEST_CASE("Over low cover he throws grenades at an enemy whom they reach; at others only without a gun") {
+	static constexpr struct {
+		f32 distance;
+		u32 weapons;
+		bool throws;
+	} ROWS[] = {{CoverGame::AWAY, 0, true}, {25000, 0, false}, {25000, NTF_GRENADE_ONLY, true}};
+	for (const auto& row : ROWS) {
+		CAPTURE(row.distance);
+		CoverGame game(NTF_DUCK_SAFER | NTF_DUCK | row.weapons, LOW_WALL);
 		game.soldier.Send(NewEventFromLine("addweapon grenade"));
-		game.enemy.SetPosition({distance, 0, 0}, game.enemy.angles, game.enemy.room);
+		game.enemy.SetPosition({row.distance, 0, 0}, game.enemy.angles, game.enemy.room);
 		i32& grenades = game.soldier.m_nAmmo[AMMO_GRENADE_M39];
 		grenades = 1;
 		game.Order("ducksafer noexit");
-		CHECK(game.PlayUntil(30, [&] { return grenades == 0; }) == (distance == CoverGame::AWAY));
-		CHECK(game.soldier.m_pAttackBrain->IsTypeReady(EAT_SUBMACHINE));
+		CHECK(game.PlayUntil(30, [&] { return grenades == 0; }) == row.throws);
 	}
 }

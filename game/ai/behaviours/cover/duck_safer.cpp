@@ -235,7 +235,7 @@ bool CTAIBDuckSafer::Evaluate() {
 	return true;
 }
 
-// He hides from an enemy only while that is far away, and throws grenades only as far as they fly over the cover.
+// He hides from an enemy only while that is far away. Who has a gun, too, throws grenades only as far as they fly over the cover.
 void CTAIBDuckSafer::FollowDistance() {
 	static constexpr f32 CLOSE = 5000, TOO_NEAR_FOR_GRENADES = 8000, TOO_FAR_FOR_GRENADES = 20000, NOBODY = 1'000'000;
 	const f32 distance = m_pActor->AIR_GetEnemyPtr() ? m_pActor->AIR_DistToEnemy() : NOBODY;
@@ -244,7 +244,7 @@ void CTAIBDuckSafer::FollowDistance() {
 		return;
 	}
 	m_dwModes |= m_dwStartModes & DSM_HIDE;
-	const bool throws = distance >= TOO_NEAR_FOR_GRENADES && distance <= TOO_FAR_FOR_GRENADES;
+	const bool throws = distance >= TOO_NEAR_FOR_GRENADES && (distance <= TOO_FAR_FOR_GRENADES || !HasMode(DSM_GUN));
 	m_dwModes = throws ? m_dwModes | (m_dwStartModes & DSM_GRENADE) : m_dwModes & ~DSM_GRENADE;
 }
 
