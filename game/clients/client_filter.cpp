@@ -7,6 +7,7 @@
 #include "engine/game_import.h"
 #include "engine/math/box.h"
 #include "engine/world.h"
+#include "game/core/bits.h"
 #include "game/core/game_cvars.h"
 #include "game/creatures/player/player.h"
 #include "game/editors/navigation/node_editor.h"
@@ -27,11 +28,16 @@ struct TSentIndices {
 			items[count++] = entity->dwNumber;
 		}
 	}
-	// In ascending order, each only once.
-	void SortOnce() {
+	// In ascending order, each only once. Those that don't fit are the highest; an index that occurs twice then takes two places.
+	void SortOnce(i32 max) {
+		if (count > max) {
+			std::sort(items, items + count);
+			count = max;
+		}
 		u64 known[MAX_ENTITIES / 64 + 1] = {};
 		for (i32 i = 0; i < count; i++) {
-			known[items[i] / 64] |= u64(1) << (items[i] % 64);
+			const u32 index = u32(items[i]);
+			known[index / 64] |= u64(1) << (index % 64);
 		}
 		count = 0;
 		for (i32 word = 0; word < i32(std::size(known)); word++) {
@@ -57,6 +63,7 @@ static void CopyState(CEntityState& to, const CEntityState& from) {
 	char* out = reinterpret_cast<char*>(&to);
 	const char* in = reinterpret_cast<const char*>(&from);
 	size_t at = 0;
+#pragma GCC unroll 8
 	for (; at + CACHE_LINE <= sizeof to; at += CACHE_LINE) {
 		std::memcpy(out + at, in + at, CACHE_LINE);
 	}
@@ -75,14 +82,14 @@ static bool IsSendable(const CEntity* entity) {
 
 // --- One room
 
-static bool IsWorthSending(const CEntity* entity, bool ownRoom, const CEntity* camera) {
-	return !(entity->m_dwType & (ET_SIMPLEPHYSIC | ET_COMPOSITEPHYSIC)) || ownRoom ||
-	       Distance(entity->localBox.min, entity->localBox.max) >= game_ef_limit_size.Float() ||
-	       Distance(entity->origin, camera->origin) <= game_ef_limit_distance.Float();
-}
-
 void CEntityManager::FilterRoomForClient(CRoom& room, TSentIndices& sent, bool ownRoom, const CEntity* camera, i32 client) {
 	const i32 frame = i32(m_nFrameCounter);
+	const f32 largeSize = game_ef_limit_size.Float(), nearDistance = game_ef_limit_distance.Float();
+	const auto isWorthSending = [&](const CEntity* entity) {
+		return !(entity->m_dwType & (ET_SIMPLEPHYSIC | ET_COMPOSITEPHYSIC)) ||
+		       Distance(entity->localBox.min, entity->localBox.max) >= largeSize ||
+		       Distance(entity->origin, camera->origin) <= nearDistance;
+	};
 	const auto take = [&](CEntity* entity) {
 		room.m_nFilteredCounter++;
 		entity->SetClientStamp(client, frame);
@@ -93,7 +100,7 @@ void CEntityManager::FilterRoomForClient(CRoom& room, TSentIndices& sent, bool o
 		sent.Add(entity);
 	};
 	const auto test = [&](CEntity* entity, bool isAnySent) {
-		if (IsSendable(entity) && entity->m_dwDeleteTime == NEVER && IsWorthSending(entity, isAnySent, camera)) {
+		if (IsSendable(entity) && entity->m_dwDeleteTime == NEVER && (isAnySent || isWorthSending(entity))) {
 			take(entity);
 		}
 	};
@@ -173,36 +180,31 @@ void CEntityManager::CollectExtraEntities(TSentIndices& sent, i32 cameraRoom, i3
 	}
 }
 
-namespace {
-
-// What the client's copies of the entities depend on.
-struct ClientView {
-	i32 ownIndices[3];           // the camera and, where they exist, the spectated entity and the single player
-	i32 scannedItem = NO_ENTITY; // which he can take
-	i32 team = 0;                // above 0 in team games
-
-	ClientView(CEntity* player, const CEntity* camera, i32 localPlayer) : ownIndices{camera->dwNumber, NO_ENTITY, localPlayer} {
-		if (player->m_dwType == ET_PLAYER) {
-			ownIndices[1] = static_cast<CPlayer*>(player)->m_nSpectatorTarget.GetIndex();
-			scannedItem = static_cast<CPlayer*>(player)->m_ScanItem.GetIndex();
+// Marks what the client sees from, his team, and the item that he can take. The states are in the order of their numbers.
+static void MarkOwnEntities(CEntity* player, const CEntity* camera, i32 localPlayer, CEntityState* states, i32 count) {
+	const auto mark = [&](i32 index, u32 flags, u32 renderFlags = 0) {
+		CEntityState* state = std::ranges::lower_bound(states, states + count, index, {}, &CEntityState::dwNumber);
+		if (state != states + count && state->dwNumber == index) {
+			state->dwFlags |= flags;
+			state->dwRenderFlags |= renderFlags;
 		}
-		CMonster* creature = player->GetMonster();
-		team = g_gamemode && creature ? creature->m_nTeam : 0;
+	};
+	mark(camera->dwNumber, EF_OWN_VIEW);
+	mark(localPlayer, EF_OWN_VIEW);
+	if (player->m_dwType == ET_PLAYER) {
+		mark(static_cast<CPlayer*>(player)->m_nSpectatorTarget.GetIndex(), EF_OWN_VIEW);
+		mark(static_cast<CPlayer*>(player)->m_ScanItem.GetIndex(), 0, ERF_ALWAYS_BLINKING);
 	}
-
-	u32 GetFlags(CEntity* entity) const {
-		u32 flags = 0;
-		if (std::ranges::count(ownIndices, entity->dwNumber)) {
-			flags |= EF_OWN_VIEW;
-		}
-		if (team > 0 && entity->m_dwType == ET_PLAYER && static_cast<CPlayer*>(entity)->m_nTeam == team) {
-			flags |= EF_TEAMMATE;
-		}
-		return flags;
+	const CMonster* creature = player->GetMonster();
+	if (!g_gamemode || !creature || creature->m_nTeam <= 0) {
+		return;
 	}
-};
-
-} // namespace
+	for (CEntity* other = g_pEM->m_pTypeHead[LowestSetBit(ET_PLAYER)]; other; other = other->m_pTypeNext) {
+		if (static_cast<CPlayer*>(other)->m_nTeam == creature->m_nTeam) {
+			mark(other->dwNumber, EF_TEAMMATE);
+		}
+	}
+}
 
 i32 CEntityManager::GetClientEntityStates(i32 client, CEntityState* out, i32 max) {
 	if (g_pNodeEditor && gm->IsToolMode()) {
@@ -239,33 +241,17 @@ i32 CEntityManager::GetClientEntityStates(i32 client, CEntityState* out, i32 max
 		CollectExtraEntities(sent, cameraRoom, client);
 	}
 
-	// What doesn't fit are the highest indices; an entity found twice takes its place twice.
-	if (sent.count <= max) {
-		sent.SortOnce();
-	} else {
-		std::sort(sent.items, sent.items + sent.count);
-	}
-	const ClientView view(record->entity, camera, localPlayer);
-	const i32 count = std::min(sent.count, max);
-	i32 written = 0;
-	for (i32 i = 0; i < count; i++) {
-		if (i + AHEAD < count) {
+	sent.SortOnce(max);
+	for (i32 i = 0; i < sent.count; i++) {
+		if (i + AHEAD < sent.count) {
 			FetchState(m_Entities[sent.items[i + AHEAD]]);
 		}
-		if (i > 0 && sent.items[i] == sent.items[i - 1]) {
-			continue;
-		}
-		CEntity* entity = m_Entities[sent.items[i]];
-		CopyState(out[written], *entity);
-		out[written].dwFlags |= view.GetFlags(entity);
-		if (entity->dwNumber == view.scannedItem) {
-			out[written].dwRenderFlags |= ERF_ALWAYS_BLINKING;
-		}
-		written++;
+		CopyState(out[i], *m_Entities[sent.items[i]]);
 	}
-	record->entitiesSent = written;
+	MarkOwnEntities(record->entity, camera, localPlayer, out, sent.count);
+	record->entitiesSent = sent.count;
 	ReportSentStates(client, *record, out);
-	return written;
+	return sent.count;
 }
 
 void CEntityManager::AddAlwaysSentEntity(CEntity* entity) {
