@@ -148,11 +148,18 @@ static Float4 Largest(const Float4 (&of)[3]) {
 
 static constexpr Float4 NOWHERE = {EMPTY_BOX.min.x, EMPTY_BOX.min.x, EMPTY_BOX.min.x, EMPTY_BOX.min.x};
 
+// A bit for each entity whose place is unknown.
+static u32 FindUnknown(const TBoxBlock& block) {
+	u32 found = 0;
+	for (i32 i = 0; i < block.CountFours(); i++) {
+		found |= GetBits(block.min[0][i] == EVERYWHERE.min.x) << (i * 4);
+	}
+	return found;
+}
+
 static void UpdateBounds(TBoxBlock& block) {
-	for (i32 i = 0; i < block.count; i++) {
-		if (!block.IsKnown(i)) {
-			block.entities[i]->GetWorldBox();
-		}
+	for (u32 unknown = FindUnknown(block); unknown; unknown &= unknown - 1) {
+		block.entities[std::countr_zero(unknown)]->GetWorldBox();
 	}
 	Float4 min[3] = {NOWHERE, NOWHERE, NOWHERE}, max[3] = {-NOWHERE, -NOWHERE, -NOWHERE};
 	Float4 countedMin[3] = {NOWHERE, NOWHERE, NOWHERE}, countedMax[3] = {-NOWHERE, -NOWHERE, -NOWHERE};

@@ -11,9 +11,6 @@
 using RoomBox = BBox CRoom::*;
 
 inline bool IsRoomNear(CRoom& room, const BBox& box, RoomBox which) {
-	if (!room.m_pFirstEntity) {
-		return false;
-	}
 	if (room.m_dwFlags & RF_BOUNDS_OUT_OF_DATE) {
 		room.UpdateBounds();
 	}

@@ -34,7 +34,7 @@ void TraceSurroundings::Gather() {
 	m_bWhole = true;
 	WalkRoomsOnWay(request, way, [&](i32 room) {
 		g_pEM->m_Boxes.Walk(room, [&](const TBoxBlock& block) {
-			const u32 near = way.Choose(block);
+			const u32 near = way.Choose(block, FindAll(block));
 			if (near && m_nBlocks < MOST_BLOCKS) {
 				m_Blocks[m_nBlocks++] = {&block, near};
 			} else if (near) {

@@ -96,15 +96,16 @@ static void CollectPacked(const TraceRequest& request, const TraceWay& way, cons
 // Collects the entities that the trace can hit.
 static void CollectEntitiesInWay(const TraceRequest& request) {
 	const TraceWay way(request, *request.box);
-	const auto collect = [&](const TBoxBlock& block, u32 near = ~0u) {
-		for (u32 chosen = way.Choose(block) & near; chosen; chosen &= chosen - 1) {
+	const auto collect = [&](const TBoxBlock& block, u32 among) {
+		for (u32 chosen = way.Choose(block, among); chosen; chosen &= chosen - 1) {
 			CollectPacked(request, way, block, std::countr_zero(chosen));
 		}
 	};
 	if (request.surroundings && request.surroundings->Serves(request)) {
 		request.surroundings->Walk(collect);
 	} else {
-		WalkRoomsOnWay(request, way, [&](i32 room) { g_pEM->m_Boxes.Walk(room, collect); });
+		WalkRoomsOnWay(request, way,
+		               [&](i32 room) { g_pEM->m_Boxes.Walk(room, [&](const TBoxBlock& block) { collect(block, FindAll(block)); }); });
 	}
 }
 

@@ -1,5 +1,6 @@
 #include "game/entities/traces/trace_way.h"
 
+#include <bit>
 #include <cmath>
 
 #include "engine/math/vector.h"
@@ -50,20 +51,24 @@ inline Int4 TraceWay::Crosses(const TBoxBlock& block, i32 i) const {
 	return Absolute(toZ * m_X.way - toX * m_Z.way) <= sizeX * m_Z.length + sizeZ * m_X.length;
 }
 
-u32 TraceWay::Choose(const TBoxBlock& block) const {
+// Calls test(i) for each group of four to which one of the bits belongs, and returns the bits for which it answers with true.
+template <class Test>
+static u32 TestFours(u32 bits, Test test) {
+	u32 found = 0;
+	for (u32 left = bits; left;) {
+		const i32 first = std::countr_zero(left) & ~3;
+		found |= GetBits(test(first / 4)) << first;
+		left &= ~(ALL_FOUR << first);
+	}
+	return found & bits;
+}
+
+u32 TraceWay::Choose(const TBoxBlock& block, u32 among) const {
 	if (block.isCurrent && GetBits((block.countedMin > m_Max) | (block.countedMax < m_Min))) {
 		return 0;
 	}
-	// There is no branch for each group of four, because it couldn't be predicted.
-	u32 near = 0, crossed = 0;
-	const i32 fours = block.CountFours();
-	for (i32 i = 0; i < fours; i++) {
-		near |= GetBits(IsNear(block, i)) << (i * 4);
-	}
-	for (i32 i = 0; near && i < fours; i++) {
-		crossed |= GetBits(Crosses(block, i)) << (i * 4);
-	}
-	return near & crossed;
+	const u32 near = TestFours(among, [&](i32 i) { return IsNear(block, i); });
+	return TestFours(near, [&](i32 i) { return Crosses(block, i); });
 }
 
 bool TraceWay::Meets(const BBox& box, f32 reach) const {

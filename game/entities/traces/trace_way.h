@@ -5,6 +5,11 @@
 #include "game/entities/traces/entity_walk.h"
 #include "game/entities/traces/trace_request.h"
 
+// A bit for each entity of the block. No room has an empty one.
+inline u32 FindAll(const TBoxBlock& block) {
+	return ~0u >> (TBoxBlock::CAPACITY - block.count);
+}
+
 // The way as seen from above, because most entities lie beside it. Tests four of them at once.
 class TraceWay {
 public:
@@ -12,8 +17,8 @@ public:
 	// box.
 	TraceWay(const TraceRequest& request, const BBox& body);
 
-	// A bit for each entity that may be in the way and has one of the request's types.
-	u32 Choose(const TBoxBlock& block) const;
+	// A bit for each of these entities that may be in the way and has one of the request's types.
+	u32 Choose(const TBoxBlock& block, u32 among) const;
 	// A closer test of a single box, from all sides. A trace may hit its entity that far outside of it.
 	bool Meets(const BBox& box, f32 reach) const;
 
