@@ -75,7 +75,8 @@ inline std::string MakeObjects(i32 side, i32 soldiers, i32 entities) {
 		add("plate" + number, left + 5000, 1000, back + 5000, "\nbounds -1000 -1000 -1000  1000 1000 1000",
 		    "entity_type trigger\ntrigger_type multi\nactivators { player }\n");
 		if (left > 0) {
-			add("door" + number, left + WALL / 2, 1250, back + 5000, "  0 90 0\nbounds -1000 -1250 -60  1000 1250 60\nanimation default",
+			add("door" + number, left + WALL / 2, 1250, back + 5000,
+			    "  0 90 0\nbounds -1000 -1250 -60  1000 1250 60\nown_geometry\nanimation default",
 			    "entity_type doorex\nportalctl " + std::to_string(room + 1) +
 			        "\nopen_direction +_move\nmax_move_size 1900\naction_time 600\ntime_before_close 2000\n"
 			        "trigger_area_width 3000\ntrigger_area_length 1000\n");
