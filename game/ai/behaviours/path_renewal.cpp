@@ -155,10 +155,34 @@ bool CTAIBaseBehavior::IsOnSamePlatform(const QVec3& place) const {
 	return platform && TraceGroundBelow(place, PLATFORMS).entity == platform->dwNumber && CanWalkStraight(place, PLATFORMS, 0.95f);
 }
 
-// The node nearest to his goal may be behind a wall from that, too.
+// Whether he would run against its side, because he is below. A slope that he can walk up isn't one.
+bool CTAIBaseBehavior::IsOnLedge(const QVec3& place) const {
+	static constexpr f32 STEP = 350, STEEP = 0.7f;
+	const f32 rise = TraceGroundBelow(place, PLATFORMS).end.y - m_pActor->origin.y;
+	if (rise < STEP) {
+		return false;
+	}
+	const QVec3 from = m_pActor->origin + QVec3{0, STEP, 0}, to = {place.x, from.y, place.z};
+	const BBox upright = {{}, {0, rise - STEP, 0}};
+	TraceResult side = FreshTraceResult(to);
+	TraceRequest request{&side, &from, &to, &upright, GROUND_MASK};
+	request.filter.typeMask = ET_CUSTOM;
+	SweepTraceOverlap(request);
+	return side.fraction < 1 && side.normal.y < STEEP;
+}
+
+// The node nearest to his goal may be behind a wall from that, too. The graph knows no trains: the node nearest to a seat may be on the
+// ground below it.
 TNavNode* CTAIBaseBehavior::FindNodeAt(const QVec3& place, CEntity* walker) const {
-	TNavNode* node = m_nWayOut == NO_NODE ? nullptr : g_pGroundNodes->FindWayOut(TraceGroundBelow(place, 0).end, *m_pActor, nullptr);
-	return node ? node : g_pGroundNodes->FindNodeHeap(place, walker);
+	static constexpr f32 BESIDE = 5000;
+	TNavNode* nearest = g_pGroundNodes->FindNodeHeap(place, walker);
+	const TraceResult ground = TraceGroundBelow(place, walker ? 0 : u32(ET_CUSTOM));
+	const bool isBelow = ground.entity != NO_ENTITY && nearest && nearest->pos.y < ground.end.y;
+	if (m_nWayOut == NO_NODE && !isBelow) {
+		return nearest;
+	}
+	TNavNode* node = g_pGroundNodes->FindWayOut(ground.end, *m_pActor, nullptr);
+	return node && (!isBelow || Distance(node->pos, place) < BESIDE) ? node : nearest;
 }
 
 // Along a wall he would only run to and fro, because his feelers turn him before it. On slopes the ground itself is in the way, but
