@@ -338,9 +338,11 @@ const QVec3& CTAIBWindowSniper::GetGoal() const {
 	return m_nState == MOVE_FOR_HIDING ? GetBase().hidePoint : m_nState == MOVE_TO_BASE_LINE ? m_vLinePoint : m_vTarget;
 }
 
-// As if he had arrived.
+// His body isn't held, so that he comes out of somebody who has arrived with him. But on a train that would leave him behind.
 void CTAIBWindowSniper::StayHere() {
-	StopPointApproach();
+	if (m_Switch.IsEmpty()) {
+		StopPointApproach();
+	}
 	Halt();
 	SetState(m_nState == MOVE_FOR_HIDING ? HIDE : m_pActor->AIR_GetEnemyPtr() ? STAY : WAIT);
 }
@@ -392,13 +394,13 @@ void CTAIBWindowSniper::MoveForAttack() {
 	if (IsBentDown()) {
 		RiseNear(m_vTarget);
 	}
-	if (HasArrived(m_vTarget)) {
-		SetState(hasEnemy ? STAY : WAIT);
+	if ((!hasEnemy && IsBesideOther(m_vTarget)) || HasArrived(m_vTarget)) {
+		StayHere();
 	}
 	m_pActor->AIC_StandUp();
 }
 
-// Several snipers may have the same hiding place.
+// Several snipers may have the same window and hiding place.
 bool CTAIBWindowSniper::IsBesideOther(const QVec3& place) const {
 	static constexpr f32 BESIDE = 800;
 	return LevelDistance(m_pActor->origin, place) < BESIDE && m_pActor->AIR_IsPlaceTaken(place);
