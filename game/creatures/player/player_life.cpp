@@ -116,6 +116,8 @@ void CPlayer::Revive() {
 	m_fFlameDamageLimit = game_cfg_player_fire_absorbed_damage.Float();
 	if (g_pAIManager && m_nAIIndex == -1) {
 		g_pAIManager->RegisterMonster(this);
+		// Otherwise soldiers who knew him before his death would see him at once, however far away he returns.
+		g_pAIManager->BroadcastEvent(MakeEvent(ET_DeleteEnemy, i32(m_nUID)), ET_ACTOR);
 	}
 	m_EmotionSystem.Reset();
 	CLuaScript::OnPlayerBirth(*this);
