@@ -160,11 +160,11 @@ bool CTAIBFollow::HasCompanion(const CMonster& other) const {
 }
 
 // Of two companions, each takes the side on which he is from the other. Of more, those told a side take that one; the others, and who is
-// alone, take the nearer side.
-bool CTAIBFollow::TakesLeft(const CEntity& leader, const QVec3& left) const {
+// alone, take the nearer side. Also counts the others.
+bool CTAIBFollow::TakesLeft(const CEntity& leader, const QVec3& left, i32& others) const {
 	static constexpr f32 COMPANY = 1000;
 	const CMonster* other = nullptr;
-	i32 others = 0;
+	others = 0;
 	for (i32 slot : g_pAIManager->m_Monsters) {
 		const CMonster* monster = g_pAIManager->m_Monsters[slot];
 		if (HasCompanion(*monster) && Distance(leader.origin, monster->origin) <= GetDistanceFrom(leader) + COMPANY) {
@@ -197,13 +197,15 @@ void CTAIBFollow::FindSpot(const CEntity& leader) {
 		const QVec3 left = AngleSideVector(line);
 		const QVec3 way = m_pActor->origin - leader.origin, here = Normalized({way.x, 0, way.z});
 		const auto getGoal = [&](const QVec3& side) { return Normalized(side + AngleForward(line) * AHEAD); };
-		const QVec3 goal = getGoal(TakesLeft(leader, left) ? left : -left);
+		i32 others = 0;
+		const QVec3 goal = getGoal(TakesLeft(leader, left, others) ? left : -left);
 		const f32 distance = GetDistanceFrom(leader);
 		const auto isOpen = [&](const QVec3& side) {
 			const QVec3 place = leader.origin + getGoal(side) * distance;
 			return !IsCutOff(leader.origin, place) && CanShoot(place, enemy);
 		};
-		ChoosePost(leader, isOpen(left) || isOpen(-left), enemy);
+		const bool isCrowded = others > 1 && !IsLineFree(m_pActor->origin, enemy);
+		ChoosePost(leader, !isCrowded && (isOpen(left) || isOpen(-left)), enemy);
 		if (m_bPosted) {
 			m_vSpot = m_vPost;
 			return;
@@ -256,13 +258,15 @@ void CTAIBFollow::NoteLeader(const CEntity& leader) {
 }
 
 // Players sidestep while they shoot. If he went along with each of their steps he would hardly shoot, and with a rifle never.
+// He only leaves for a post when another companion is in his way.
 bool CTAIBFollow::CanFightFromHere(const CEntity& leader) const {
 	static constexpr f32 STEPS = 3000, LINE = 950, ASIDE = 700; // from his own line of fire, and from his leader's
 	const QVec3 &here = m_pActor->origin, &enemy = m_pActor->AIR_LastEnemyPos();
 	const f32 girth = GetGirth(leader);
 	return HasBody(leader) && m_pActor->AIR_LastEnemyTrue() && Distance(here, leader.origin) <= GetDistanceFrom(leader) + STEPS &&
 	       PointSegmentDistance(leader.origin, here, enemy) >= LINE + girth &&
-	       PointSegmentDistance(here, leader.origin, enemy) >= ASIDE + girth && !IsCutOff(leader.origin, here);
+	       PointSegmentDistance(here, leader.origin, enemy) >= ASIDE + girth && !IsCutOff(leader.origin, here) &&
+	       (!m_bPosted || IsLineFree(here, enemy));
 }
 
 // Near a standing leader he gives up the last steps after a while. Otherwise he would walk against a wall before his place, or to and fro

@@ -33,15 +33,16 @@ private:
 	f32 GetDistanceFrom(const CEntity& leader) const; // of his place
 	QVec3 GetSpot(const CEntity& leader) const;
 	bool HasCompanion(const CMonster& other) const; // who follows the same leader
-	bool TakesLeft(const CEntity& leader, const QVec3& left) const;
+	bool TakesLeft(const CEntity& leader, const QVec3& left, i32& others) const;
 	bool IsTaken(const QVec3& place) const;
 	static bool IsCutOff(const QVec3& from, const QVec3& to);
 	static f32 GetGirth(const CEntity& leader);
 	static bool CanShoot(const QVec3& from, const QVec3& enemy);
+	bool IsLineFree(const QVec3& from, const QVec3& enemy) const;
 	// Whether he can shoot from there, and neither of the two stands before the other's gun.
 	bool IsPost(const CEntity& leader, const QVec3& place, const QVec3& enemy) const;
 	bool FindPost(const CEntity& leader, const QVec3& enemy);
-	void ChoosePost(const CEntity& leader, bool isOpenBeside, const QVec3& enemy);
+	void ChoosePost(const CEntity& leader, bool hasRoom, const QVec3& enemy);
 	void FindSpot(const CEntity& leader);
 	bool MoveToSpot();
 	bool PlanWay();
