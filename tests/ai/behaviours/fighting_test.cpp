@@ -125,3 +125,12 @@ TEST_CASE("On the run he also shoots at an enemy who is beside him") {
 	game.soldier.GetShotDirection(shot);
 	CHECK(shot.z < -0.9f);
 }
+
+TEST_CASE("On the way to his enemy a fight doesn't lead him far back, but may lead him to the enemy") {
+	CoverGame game(NTF_DUCK_SAFER);
+	game.Order("attacktoposition rerun movetoenemy ? 5000");
+	const CBehavior& attack = *game.soldier.m_pRootBehavior;
+	CHECK(attack.MayFightAt(game.soldier.origin + QVec3{0, 0, 2000}));
+	CHECK_FALSE(attack.MayFightAt(game.soldier.origin - QVec3{6000, 0, 0}));
+	CHECK(attack.MayFightAt(game.enemy.origin));
+}

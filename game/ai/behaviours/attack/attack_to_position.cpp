@@ -361,9 +361,12 @@ bool CTAIBAttackToPosition::SubCondition_CTAIBDistanceStayAttack(u32 permission)
 	return true;
 }
 
-// Otherwise each fight could lead him back farther than he had come since the last one, and he would never arrive.
+// Otherwise each fight could lead him back farther than he had come since the last one, and he would never arrive. To the enemy
+// himself he may always go.
 bool CTAIBAttackToPosition::MayFightAt(const QVec3& place) const {
-	return CTAIBaseBehavior::MayFightAt(place) && (m_eTargetMode == ENEMY || Distance(place, m_vAnchor) <= m_fMaxDistance / 2);
+	static constexpr f32 AT_ENEMY = 1000;
+	const bool isAtEnemy = m_eTargetMode == ENEMY && Distance(place, m_vTarget) < AT_ENEMY;
+	return CTAIBaseBehavior::MayFightAt(place) && (isAtEnemy || Distance(place, m_vAnchor) <= m_fMaxDistance / 2);
 }
 
 void CTAIBAttackToPosition::RestoreAfterSubBehavior() {
