@@ -38,6 +38,7 @@ bool IsInTheAir(const QVec3& place) {
 	}
 	TraceResult ground{};
 	TraceRequest request{&ground, &from, &to, &DOOR_PROBE, GROUND_MASK};
+	request.filter.typeMask = ~u32(ET_ACTOR | ET_PLAYER); // nobody walks on people
 	NavTraceBox(request);
 	return !IsTraceHit(ground);
 }
