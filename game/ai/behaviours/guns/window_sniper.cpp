@@ -103,7 +103,7 @@ void CTAIBWindowSniper::SetState(State state) {
 	m_flHeldUpFor = 0;
 	m_dwState &= ~AIBS_WENTROUND;
 	TakeSettings(true);
-	if (m_nState == STAY) {
+	if (m_nState == STAY || m_nState == WAIT) {
 		m_fNotShootTimer = -1;
 	} else if (m_nState == HIDE) {
 		TurnTo(GetBase().point);
@@ -436,11 +436,17 @@ void CTAIBWindowSniper::MoveToBaseLine() {
 	}
 }
 
-// --- Without an enemy
+// --- Without an enemy. Who was pushed away, or couldn't get into the house, goes to his window after a while
 
 void CTAIBWindowSniper::Wait() {
+	static constexpr f32 AWAY = 1200; // nearer to the window others may stand
 	if (m_pActor->AIR_GetEnemyPtr()) {
 		SetState(FindAttackPosition(m_vTarget, true) ? MOVE_FOR_ATTACK : MOVE_FOR_HIDING);
+		return;
+	}
+	if (m_Switch.IsEmpty() && HasWaitedFor(5, 5)) {
+		const bool isAway = LevelDistance(m_pActor->origin, m_vTarget) > AWAY || IsWallBefore(m_vTarget);
+		SetState(isAway ? MOVE_FOR_ATTACK : WAIT);
 		return;
 	}
 	static constexpr u32 SERIOUS = 1u << eatDamage | 1u << eatShots | 1u << eatBoom;
