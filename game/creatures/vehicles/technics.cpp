@@ -119,6 +119,9 @@ i32 CTechnics::Update() {
 	UpdateLocalTimers();
 	UpdateBodyTurn();
 	EnableTouched();
+	if (m_eTechKind == ETK_VEHICLE && !(dwFlags & EF_NOT_COUNTED)) {
+		OccupyNodes(); // soldiers plan their ways round it
+	}
 	return 1;
 }
 

@@ -79,6 +79,12 @@ TEST_CASE("an entity occupies the nodes round it for a tenth of a second") {
 	CHECK(game.Row() == "..XX.");
 	game.ground.ExpireOccupation();
 	CHECK(game.Row() == ".....");
+	entity->m_dwType = ET_TECHNICS; // people may stand beside it
+	game.ground.OccupyNodes(&nodes[2], 1000, entity, false);
+	CHECK(game.Row() == "..XX.");
+	g_fAITime += 0.11f;
+	game.ground.ExpireOccupation();
+	entity->m_dwType = ET_CUSTOM;
 
 	// A soldier in cover stands beside the node, unless the wall itself is the cover.
 	REQUIRE(game.ground.AllocateTactics(2));

@@ -147,7 +147,19 @@ f32 CTAIBFollow::GetDistanceFrom(const CEntity& leader) const {
 	return girth > 0 ? std::max(m_fFollowDistance, CLOSEST + girth) : m_fFollowDistance;
 }
 
+// A soldier who speaks to him, or keeps an eye on him, turns to him. His place behind or beside him would turn, too, and he would circle
+// about him for ever.
+bool CTAIBFollow::IsLookedAt(const CEntity& leader) const {
+	static constexpr f32 STRAIGHT = 0.97f;
+	const QVec3 way = m_pActor->origin - leader.origin;
+	return leader.m_dwType == ET_ACTOR && IsStanding(leader) && !m_pActor->AIR_GetEnemyPtr() &&
+	       Dot(AngleForward(leader.angles), Normalized({way.x, 0, way.z})) > STRAIGHT;
+}
+
 QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
+	if (IsLookedAt(leader)) {
+		return leader.origin + AngleForward(leader.angles) * GetDistanceFrom(leader);
+	}
 	const QVec3 left = AngleSideVector(leader.angles), back = -AngleForward(leader.angles);
 	const QVec3 ways[] = {back, left, -left, back, Normalized(back + left), Normalized(back - left)};
 	return leader.origin + ways[m_nReserved16] * GetDistanceFrom(leader);
@@ -327,7 +339,7 @@ void CTAIBFollow::Wait(const CEntity& leader) {
 		TurnTo(m_vLookPoint);
 		return;
 	}
-	TurnToYaw(VectorYaw(IsBeside() ? AngleForward(leader.angles) : leader.origin - m_pActor->origin));
+	TurnToYaw(VectorYaw(IsBeside() && !IsLookedAt(leader) ? AngleForward(leader.angles) : leader.origin - m_pActor->origin));
 }
 
 // He goes round his leader instead of pushing him ahead.

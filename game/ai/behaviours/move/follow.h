@@ -31,6 +31,7 @@ private:
 	void TakeGait();
 	bool IsBeside() const { return m_nReserved16 == LEFT || m_nReserved16 == RIGHT; }
 	f32 GetDistanceFrom(const CEntity& leader) const; // of his place
+	bool IsLookedAt(const CEntity& leader) const;
 	QVec3 GetSpot(const CEntity& leader) const;
 	bool HasCompanion(const CMonster& other) const; // who follows the same leader
 	bool TakesLeft(const CEntity& leader, const QVec3& left, i32& others) const;

@@ -109,7 +109,7 @@ void CNodeStorage::OccupyNodes(TNavNode* node, f32 radius, CEntity* entity, bool
 		if (BBoxContainsPoint(box, near.pos)) {
 			state.SetUnPassable(OCCUPATION_TIME, owner);
 		}
-		if (IsTakenByStanding(near)) {
+		if (entity->m_dwType != ET_TECHNICS && IsTakenByStanding(near)) { // people may stand beside a vehicle
 			state.SetOccupant(owner, OCCUPATION_TIME);
 		}
 	});
