@@ -43,7 +43,13 @@ bool CTAIMaster::AddAlarm(const QVec3& pos, i32 type, f32 value, EntityUid sourc
 		return false;
 	}
 	ForgetAlarmParams(*this);
-	m_Alarms[slot] = {type, friendSlot, endTime, value, source, pos};
+	TAIAlarm& alarm = m_Alarms[slot];
+	// Who is hit hears the shot a moment later, and then others that miss. They only tell him where the shooter is.
+	if (type != eatDamage && alarm.m_nType == eatDamage && alarm.m_nSource == source && alarm.m_fEndTime > g_fAITime) {
+		alarm.m_vPos = pos;
+	} else {
+		alarm = {type, friendSlot, endTime, value, source, pos};
+	}
 	if (m_fAlarmSignalTime < g_fAITime) {
 		m_fAlarmSignalTime = g_fAITime + LEAST_SIGNAL_PERIOD + PERIOD_SPREAD * RandomShare();
 		SignalRole(friendSlot, ebrAlarm);

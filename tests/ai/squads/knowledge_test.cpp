@@ -104,7 +104,7 @@ TEST_CASE("A squad keeps the four alarms that last longest, one for each source"
 	CTAIMaster& squad = game.SquadOf(0);
 	f32 least = 0, most = 0;
 	i32 shortType = eatNone, longType = eatNone;
-	for (i32 type = eatDamage; type < eatAlarmCount; type++) {
+	for (i32 type = eatSteps; type < eatAlarmCount; type++) {
 		f32 duration;
 		REQUIRE(GetAlarmTypeInfo(type, &duration, nullptr));
 		if (least == 0 || duration < least) {
@@ -137,6 +137,11 @@ TEST_CASE("A squad keeps the four alarms that last longest, one for each source"
 	CHECK(squad.AddAlarm({6, 0, 0}, shortType, 300, EntityUid(5), 0));
 	CHECK(squad.m_Alarms[earliest].m_vPos.x == 6);
 	CHECK(squad.m_Alarms[earliest].m_fEndTime <= 1 + 1.1f * least);
+	// A wound isn't forgotten for the noise of the shot.
+	CHECK(squad.AddAlarm({7, 0, 0}, eatDamage, 0, EntityUid(5), 0));
+	CHECK(squad.AddAlarm({8, 0, 0}, eatShots, 300, EntityUid(5), 0));
+	CHECK(squad.m_Alarms[earliest].m_nType == eatDamage);
+	CHECK(squad.m_Alarms[earliest].m_vPos.x == 8);
 	CHECK(!squad.AddAlarm({}, eatAlarmCount, 1, EntityUid(7), 0));
 	CHECK(!squad.AddAlarm({}, shortType, 1, EntityUid(7), 1));
 
