@@ -296,7 +296,7 @@ bool CTAIBWindowSniper::CheckSubBehaviors() {
 	if (!wentRound) {
 		const QVec3& room = GetBase().hidePoint;
 		SetSubBehaviorByString(MakeText("attacktoposition rerun movetoposition \"%f %f %f\"", f64(room.x), f64(room.y), f64(room.z)).text);
-	} else if (m_pActor->AIR_GetEnemyPtr()) {
+	} else if (m_pActor->AIR_GetEnemyPtr() && ChooseGun()) {
 		SetSubBehaviorByString("distancestayattack 5 5 10000 10");
 	} else {
 		StayHere();
