@@ -189,7 +189,7 @@ bool CTAIBaseBehavior::CanReachEnemyDirectly() {
 
 bool CTAIBaseBehavior::CanLeavePath(const QVec3& target) const {
 	static constexpr f32 ALMOST_ALL_THE_WAY = 0.95f; // the place may be close to a wall
-	return CanWalkStraight(target, 0, ALMOST_ALL_THE_WAY) && !IsOnLedge(target);
+	return CanWalkStraight(target, 0, ALMOST_ALL_THE_WAY) && !IsOnLedge(target) && !IsBeyondPit(target);
 }
 
 bool CTAIBaseBehavior::CanWalkStraight(const QVec3& to, u32 types, f32 leastFraction) const {

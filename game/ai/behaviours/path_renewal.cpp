@@ -171,6 +171,19 @@ bool CTAIBaseBehavior::IsOnLedge(const QVec3& place) const {
 	return side.fraction < 1 && side.normal.y < STEEP;
 }
 
+// Whether a pit, or the gap between two galleries, lies on the straight way. The narrow gap beside a boat isn't one.
+bool CTAIBaseBehavior::IsBeyondPit(const QVec3& place) const {
+	static constexpr f32 STEP = 600;
+	static constexpr i32 WIDE = 2; // steps
+	const QVec3 &here = m_pActor->origin, way = TraceGroundBelow(place, PLATFORMS).end - here;
+	const i32 count = i32(VectorLength(way) / STEP);
+	i32 inTheAir = 0;
+	for (i32 i = 1; i < count && inTheAir < WIDE; i++) {
+		inTheAir = IsInTheAir(here + way * (f32(i) / f32(count))) ? inTheAir + 1 : 0;
+	}
+	return inTheAir == WIDE;
+}
+
 // The node nearest to his goal may be behind a wall from that, too. The graph knows no trains: the node nearest to a seat may be on the
 // ground below it.
 TNavNode* CTAIBaseBehavior::FindNodeAt(const QVec3& place, CEntity* walker) const {
@@ -216,7 +229,7 @@ bool CTAIBaseBehavior::GoRound() {
 	return FindNewPath(true);
 }
 
-// Also on another floor.
+// A ceiling counts as a wall.
 bool CTAIBaseBehavior::IsWallBefore(const QVec3& target) const {
 	static constexpr f32 AT_THE_WALL = 300; // there the goal may be
 	const QVec3 from = m_pActor->origin + KNEE, to = TraceGroundBelow(target, PLATFORMS).end + KNEE;

@@ -132,6 +132,7 @@ public:
 	TNavNode* FindNodeAt(const QVec3& place, CEntity* walker) const; // to which the path to that place leads
 	bool IsOnSamePlatform(const QVec3& place) const;                 // he can go there straight
 	bool IsOnLedge(const QVec3& place) const;
+	bool IsBeyondPit(const QVec3& place) const;
 	bool BeginsBehindWall();
 	void ShortenWayOut();
 	// For who is held up on his last, straight steps: takes the path again, once.
