@@ -167,17 +167,21 @@ void CTAIBStayAttack::ProcessStay() {
 	FaceEnemyOrLookPoint();
 }
 
-// Behind a parapet or a low wall he would only hide. For a while after a hit that is right.
+// Behind a parapet he would only hide, and behind a hedge between them he wouldn't even see his enemy's head. For a while after a hit
+// that is right.
 bool CTAIBStayAttack::CanShootDucked() {
-	static constexpr f32 HIDING_TIME = 5, LENGTH = 3000;
-	static constexpr QVec3 DUCKED_GUN = {0, 850, 0};
+	static constexpr f32 HIDING_TIME = 5, PARAPET = 3000;
+	static constexpr QVec3 DUCKED_GUN = {0, 850, 0}, HEAD = {0, 1600, 0};
 	if (g_fAITime < m_fBadPositionForceTime + HIDING_TIME) {
 		return true;
 	}
-	const QVec3 gun = m_pActor->origin + DUCKED_GUN, enemy = m_pActor->AIR_LastEnemyPos() + DUCKED_GUN;
-	TraceResult hit{};
-	WeaponTraceLine(hit, m_pActor, gun, gun + Normalized(enemy - gun) * LENGTH, {});
-	return !hit.startSolid && hit.fraction == 1;
+	const QVec3 gun = m_pActor->origin + DUCKED_GUN, enemy = m_pActor->AIR_LastEnemyPos();
+	const auto isFree = [&](const QVec3& end) {
+		TraceResult hit{};
+		WeaponTraceLineA(hit, m_pActor, ET_MONSTER, gun, end, {});
+		return !hit.startSolid && hit.fraction == 1;
+	};
+	return isFree(gun + Normalized(enemy + DUCKED_GUN - gun) * PARAPET) && isFree(enemy + HEAD);
 }
 
 void CTAIBStayAttack::FaceEnemyOrLookPoint() {
