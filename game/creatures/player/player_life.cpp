@@ -3,6 +3,7 @@
 
 #include "engine/game_import.h"
 #include "game/ai/ai_manager.h"
+#include "game/ai/squads/tai_master.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/means_of_death.h"
@@ -117,7 +118,12 @@ void CPlayer::Revive() {
 	if (g_pAIManager && m_nAIIndex == -1) {
 		g_pAIManager->RegisterMonster(this);
 		// Otherwise soldiers who knew him before his death would see him at once, however far away he returns.
-		g_pAIManager->BroadcastEvent(MakeEvent(ET_DeleteEnemy, i32(m_nUID)), ET_ACTOR);
+		// At once, because his level may send soldiers to him now.
+		for (i32 slot : g_pAIManager->m_Monsters) {
+			if (CTAIMaster* squad = g_pAIManager->m_Monsters[slot]->GetMaster()) {
+				squad->InvalidateEnemy(m_nUID);
+			}
+		}
 	}
 	m_EmotionSystem.Reset();
 	CLuaScript::OnPlayerBirth(*this);
