@@ -217,7 +217,7 @@ void CTAIBFollow::FindSpot(const CEntity& leader) {
 			return !IsCutOff(leader.origin, place) && CanShoot(place, enemy);
 		};
 		const bool isCrowded = others > 1 && !IsLineFree(m_pActor->origin, enemy);
-		ChoosePost(leader, !isCrowded && (isOpen(left) || isOpen(-left)), enemy);
+		ChoosePost(leader, !isCrowded && (isOpen(left) || isOpen(-left)), others == 0, enemy);
 		if (m_bPosted) {
 			m_vSpot = m_vPost;
 			return;

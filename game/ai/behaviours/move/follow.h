@@ -42,8 +42,8 @@ private:
 	bool IsLineFree(const QVec3& from, const QVec3& enemy) const;
 	// Whether he can shoot from there, and neither of the two stands before the other's gun.
 	bool IsPost(const CEntity& leader, const QVec3& place, const QVec3& enemy) const;
-	bool FindPost(const CEntity& leader, const QVec3& enemy);
-	void ChoosePost(const CEntity& leader, bool hasRoom, const QVec3& enemy);
+	bool FindPost(const CEntity& leader, bool isAlone, const QVec3& enemy);
+	void ChoosePost(const CEntity& leader, bool hasRoom, bool isAlone, const QVec3& enemy);
 	void FindSpot(const CEntity& leader);
 	bool MoveToSpot();
 	bool PlanWay();

@@ -40,16 +40,17 @@ bool CTAIBFollow::IsPost(const CEntity& leader, const QVec3& place, const QVec3&
 	       !IsTaken(place);
 }
 
-// The nearest place to him and his leader from which he can shoot, rather not ahead of his leader: a node or a step aside from it, since
-// before a door there may be only one, right in his leader's line; or beyond the companion at his leader's side. His leader's own height keeps
-// him off other storeys.
-bool CTAIBFollow::FindPost(const CEntity& leader, const QVec3& enemy) {
+// The nearest place to his leader from which he can shoot, rather not ahead of his leader: a node or a step aside from it, since before a door
+// there may be only one, right in his leader's line; or beyond the companion at his leader's side. His leader's own height keeps him off other
+// storeys.
+bool CTAIBFollow::FindPost(const CEntity& leader, bool isAlone, const QVec3& enemy) {
 	static constexpr f32 WAY = 9000, LEVEL = 250, ASIDE = 1000, FARTHEST = 18000;
 	const QVec3 ahead = Normalized(enemy - leader.origin), side = Normalized(QVec3{-ahead.z, 0, ahead.x});
 	f32 least = FARTHEST;
 	const auto consider = [&](const QVec3& ground, const QVec3& place) {
 		const QVec3 way = place - leader.origin;
-		const f32 cost = VectorLength(way) + std::max(0.0f, Dot(way, ahead)) + Distance(place, m_pActor->origin);
+		const f32 walk = isAlone ? 0 : Distance(place, m_pActor->origin); // or several would cross each other's way
+		const f32 cost = VectorLength(way) + std::max(0.0f, Dot(way, ahead)) + walk;
 		if (cost < least && std::fabs(way.y) < LEVEL && IsPost(leader, place, enemy) && !IsCutOff(ground, place) && !IsInTheAir(place)) {
 			m_vPost = place;
 			least = cost;
@@ -72,12 +73,12 @@ bool CTAIBFollow::FindPost(const CEntity& leader, const QVec3& enemy) {
 
 // Who fights from a doorway has only walls beside him, and the third companion has the others before his gun. Then he takes a post near his
 // leader, perhaps past him and out, while it serves.
-void CTAIBFollow::ChoosePost(const CEntity& leader, bool hasRoom, const QVec3& enemy) {
+void CTAIBFollow::ChoosePost(const CEntity& leader, bool hasRoom, bool isAlone, const QVec3& enemy) {
 	static constexpr f32 PATIENCE = 2; // enemies also vanish for a moment
 	if (m_bPosted ? IsPost(leader, m_vPost, enemy) : hasRoom) {
 		m_fServedTime = g_fAITime;
 	} else if (g_fAITime - m_fServedTime > PATIENCE) {
 		m_fServedTime = g_fAITime;
-		m_bPosted = !hasRoom && CanShoot(leader.origin, enemy) && FindPost(leader, enemy);
+		m_bPosted = !hasRoom && CanShoot(leader.origin, enemy) && FindPost(leader, isAlone, enemy);
 	}
 }
