@@ -119,10 +119,16 @@ i32 CTechnics::Update() {
 	UpdateLocalTimers();
 	UpdateBodyTurn();
 	EnableTouched();
-	if (m_eTechKind == ETK_VEHICLE && !(dwFlags & EF_NOT_COUNTED)) {
-		OccupyNodes(); // soldiers plan their ways round it
+	if (m_eTechKind == ETK_VEHICLE && IsParked() && !(dwFlags & EF_NOT_COUNTED)) { // soldiers plan their ways round it
+		OccupyNodes();
 	}
 	return 1;
+}
+
+bool CTechnics::IsParked() const {
+	static constexpr f32 STANDS = 100;
+	const CEntity* carrier = m_Link.Get();
+	return VectorLength((carrier ? carrier : this)->m_vVelocity) < STANDS;
 }
 
 void CTechnics::DropLostDriver() {

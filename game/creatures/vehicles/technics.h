@@ -106,6 +106,7 @@ public:
 	// --- For soldiers who look for a gun ---
 	CMonster* GetDriver() const; // or null
 	QVec3 GetMonsterOffset();    // where he stands
+	bool IsParked() const;       // also when it goes along with something that stands
 	bool CanAimAt(const QVec3& point) { return IsAimPitchInLimits(point) && IsPointInTopLimit(point); }
 
 	TEntityRef m_iDriverEnt;

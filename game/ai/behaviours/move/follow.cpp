@@ -433,10 +433,12 @@ bool CTAIBFollow::PlanWay() {
 // may be behind a wall, too.
 bool CTAIBFollow::ChangeGoal() {
 	static constexpr f32 CRATE = 750; // on a higher one no node is better
-	if (m_bPosted) {
+	CEntity* leader = m_Leader.Get();
+	const CEntity* vehicle = FindVehicle(leader);
+	const bool isParked = vehicle && vehicle->m_dwType == ET_TECHNICS && static_cast<const CTechnics*>(vehicle)->IsParked();
+	if (m_bPosted || (isParked && !IsCutOff(vehicle->origin, m_vSpot))) { // the node nearest to a vehicle is inside it
 		return TakeGoal(g_pGroundNodes->FindNode(m_vSpot));
 	}
-	CEntity* leader = m_Leader.Get();
 	m_pMoveGoal = leader ? leader->GetFrameNode() : nullptr;
 	if (m_pMoveGoal && m_pMoveGoal->pos.y > leader->origin.y - CRATE && IsCutOff(leader->origin, m_pMoveGoal->pos)) {
 		TakeGoal(g_pGroundNodes->FindWayOut(leader->origin, *leader, nullptr));
