@@ -171,19 +171,25 @@ TraceResult TObstacleSensor::FindWay(CActor& actor, const QVec3& start, const QV
 }
 
 // Whether a wall or a ledge is right beside a friend who is in the way, on the side to which he pushes the actor. There they would
-// hold each other up, or the actor would fall down, so they go through one another.
-static bool LeavesNoRoom(const CActor& actor, const CEntity& other, const QVec3& push, const QVec3& wish) {
-	static constexpr f32 ROOM = 500, WIDTH = 400; // between his body and the wall or ledge; half the width of a body
+// hold each other up, or the actor would fall down, so they go through one another. A player also shoots from behind a doorway, and
+// whoever went round him would only reach the wall beside it.
+static bool LeavesNoRoom(const CActor& actor, CEntity& other, const QVec3& push, const QVec3& wish) {
+	static constexpr f32 ROOM = 500, WIDTH = 400, AHEAD = 1200; // ROOM: between his body and the wall or ledge; WIDTH: half a body
 	static constexpr BBox BODY = {{-WIDTH, 900, -WIDTH}, {WIDTH, 1000, WIDTH}};
 	static constexpr QVec3 KNEE = {0, 600, 0};
-	if (other.m_dwType != ET_ACTOR || !IsFriendParty(i32(static_cast<const CActor&>(other).m_nParty), i32(actor.m_nParty))) {
+	const CMonster* person = other.m_dwType & (ET_ACTOR | ET_PLAYER) ? other.GetMonster() : nullptr;
+	if (!person || !IsFriendParty(i32(person->m_nParty), i32(actor.m_nParty))) {
 		return false;
 	}
+	const auto isWalled = [](const QVec3& from, const QVec3& to) {
+		const TraceResult trace = NavTrace(from, to, BODY, GROUND_MASK);
+		return trace.startSolid || trace.fraction < 1;
+	};
 	const QVec3& here = other.origin;
 	const QVec3 way = Normalized({wish.x, 0, wish.z}), aside = push - way * Dot(push, way);
-	const QVec3 side = Normalized({aside.x, 0, aside.z}), edge = here + side * (ROOM + WIDTH);
-	const TraceResult trace = NavTrace(here, here + side * ROOM, BODY, GROUND_MASK);
-	return trace.startSolid || trace.fraction < 1 || NavTrace(edge + KNEE, edge - KNEE, {}, GROUND_MASK).fraction >= 1;
+	const QVec3 side = Normalized({aside.x, 0, aside.z}), beside = here + side * ROOM, edge = beside + side * WIDTH;
+	return isWalled(here, beside) || (other.m_dwType == ET_PLAYER && isWalled(beside, beside + way * AHEAD)) ||
+	       NavTrace(edge + KNEE, edge - KNEE, {}, GROUND_MASK).fraction >= 1;
 }
 
 // Ground that he can walk up is none, and a door opens for him: only its open leaf stands in his way.

@@ -270,7 +270,7 @@ void CTAIBFollow::NoteLeader(const CEntity& leader) {
 }
 
 // Players sidestep while they shoot. If he went along with each of their steps he would hardly shoot, and with a rifle never.
-// He only leaves for a post when another companion is in his way.
+// He only leaves for a post when a wall or another companion is before his gun.
 bool CTAIBFollow::CanFightFromHere(const CEntity& leader) const {
 	static constexpr f32 STEPS = 3000, LINE = 950, ASIDE = 700; // from his own line of fire, and from his leader's
 	const QVec3 &here = m_pActor->origin, &enemy = m_pActor->AIR_LastEnemyPos();
@@ -278,7 +278,7 @@ bool CTAIBFollow::CanFightFromHere(const CEntity& leader) const {
 	return HasBody(leader) && m_pActor->AIR_LastEnemyTrue() && Distance(here, leader.origin) <= GetDistanceFrom(leader) + STEPS &&
 	       PointSegmentDistance(leader.origin, here, enemy) >= LINE + girth &&
 	       PointSegmentDistance(here, leader.origin, enemy) >= ASIDE + girth && !IsCutOff(leader.origin, here) &&
-	       (!m_bPosted || IsLineFree(here, enemy));
+	       (!m_bPosted || (IsLineFree(here, enemy) && CanShoot(here, enemy)));
 }
 
 // Near a standing leader he gives up the last steps after a while. Otherwise he would walk against a wall before his place, or to and fro
