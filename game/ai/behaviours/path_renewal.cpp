@@ -171,17 +171,25 @@ bool CTAIBaseBehavior::IsOnLedge(const QVec3& place) const {
 	return side.fraction < 1 && side.normal.y < STEEP;
 }
 
-// Whether a pit, or the gap between two galleries, lies on the straight way. The narrow gap beside a boat isn't one.
+// Whether a pit, or the gap between two galleries, lies on the straight way. The narrow gap beside a boat isn't one, nor is a valley with
+// slopes that he can walk.
 bool CTAIBaseBehavior::IsBeyondPit(const QVec3& place) const {
-	static constexpr f32 STEP = 600;
+	static constexpr f32 STEP = 600, STEEP = 850;
 	static constexpr i32 WIDE = 2; // steps
 	const QVec3 &here = m_pActor->origin, way = TraceGroundBelow(place, PLATFORMS).end - here;
 	const i32 count = i32(VectorLength(way) / STEP);
+	f32 ground = here.y;
 	i32 inTheAir = 0;
-	for (i32 i = 1; i < count && inTheAir < WIDE; i++) {
-		inTheAir = IsInTheAir(here + way * (f32(i) / f32(count))) ? inTheAir + 1 : 0;
+	bool isWide = false, isSteep = false;
+	for (i32 i = 1; i <= count && !(isWide && isSteep); i++) {
+		const QVec3 point = here + way * (f32(i) / f32(count));
+		const f32 below = TraceGroundBelow(point, PLATFORMS).end.y;
+		isSteep |= std::abs(below - ground) > STEEP;
+		ground = below;
+		inTheAir = IsInTheAir(point) ? inTheAir + 1 : 0;
+		isWide |= inTheAir == WIDE;
 	}
-	return inTheAir == WIDE;
+	return isWide && isSteep;
 }
 
 // The node nearest to his goal may be behind a wall from that, too. The graph knows no trains: the node nearest to a seat may be on the
