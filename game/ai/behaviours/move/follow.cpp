@@ -197,7 +197,8 @@ bool CTAIBFollow::IsTaken(const QVec3& place) const {
 }
 
 // Behind his leader he would neither see nor shoot past him. So while he has an enemy and his leader doesn't walk, he goes to a side of him as
-// seen towards the enemy, and a little ahead, wherever his leader looks. Otherwise he stands behind him a little aside.
+// seen towards the enemy, and a little ahead, wherever his leader looks. Otherwise he stands behind him a little aside, also when he only
+// hears a fight: in a doorway he would never see the enemy past his standing leader.
 void CTAIBFollow::FindSpot(const CEntity& leader) {
 	static constexpr f32 WIDTH = 450, AHEAD = 0.4f, ASIDE = 0.7f;
 	static constexpr f32 WALKS = 1000; // faster than he pushes his leader when he goes round him
@@ -230,10 +231,12 @@ void CTAIBFollow::FindSpot(const CEntity& leader) {
 	if (IsBeside()) {
 		return;
 	}
-	if (!hasEnemy) {
+	QVec3 danger = enemy;
+	i32 kind = 0;
+	if (!hasEnemy && !(IsStanding(leader) && m_pActor->AIR_AlarmInFrame(danger, kind))) {
 		m_nReserved16 = BEHIND;
-	} else if (PointSegmentDistance(leader.origin, m_vSpot, enemy) < std::min(WIDTH, m_fFollowDistance / 2)) {
-		m_nReserved16 = Dot(enemy - leader.origin, AngleSideVector(leader.angles)) > 0 ? BEHIND_LEFT : BEHIND_RIGHT;
+	} else if (PointSegmentDistance(leader.origin, m_vSpot, danger) < std::min(WIDTH, m_fFollowDistance / 2)) {
+		m_nReserved16 = Dot(danger - leader.origin, AngleSideVector(leader.angles)) > 0 ? BEHIND_LEFT : BEHIND_RIGHT;
 	}
 	m_vSpot = GetSpot(leader);
 }
