@@ -19,6 +19,7 @@
 #include "game/entities/traces/trace_request.h"
 #include "game/entities/traces/trace_surroundings.h"
 #include "game/objects/doors/door.h"
+#include "game/physics/shadows/monster_shadow.h"
 
 // --- Settings
 
@@ -200,6 +201,11 @@ static bool IsObstacle(const TraceResult& hit, CEntity* met, f32 walkableAngle) 
 	return !met || !IsDoorEntity(*met) || static_cast<CDoor*>(met)->IsPassable();
 }
 
+static bool KeepsSeat(CEntity& other) {
+	const CMonster* person = other.GetMonster();
+	return person && person->m_pShadow && person->m_pShadow->GetPassengerData();
+}
+
 // Two actors who stand inside each other must separate. If both were pushed back, they would run in the same direction together.
 static QVec3 GetWayApart(CActor& actor, const CEntity& other, const QVec3& back) {
 	const QVec3 apart = {actor.origin.x - other.origin.x, 0, actor.origin.z - other.origin.z};
@@ -225,6 +231,9 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundin
 		return false;
 	}
 	if (hit.startSolid && met && (met->m_dwType & ET_MONSTER)) {
+		if (KeepsSeat(*met)) {
+			return false; // physics would throw the actor back again and again
+		}
 		back = GetWayApart(actor, *met, back);
 	}
 	m_fHitDistance = hit.fraction * length;
