@@ -27,19 +27,21 @@ bool CTAIBaseBehavior::LeadsToSteps(const TNavNode& node) const {
 	return link && (link->flags & NLF_DIFF);
 }
 
-// Beside a doorway he may be nearest to the node in it already, while the way on from there is still behind the wall.
-bool CTAIBaseBehavior::LeadsRoundCorner(const TNavNode& node) const {
-	const TNavNode* next = GetNextNode(m_pPath);
-	const TNavLink* link = next ? node.FindLink(next->id) : nullptr;
-	const QVec3& here = m_pActor->origin;
-	return link && !(link->flags & NLF_CLIMB) && !IsBehindWall(here, node) && IsBehindWall(here, *next);
-}
-
 // Only lifts have such steep links.
 static bool LeadsUpByLift(const TNavNode& from, const TNavNode& to) {
 	static constexpr f32 STEEPEST_SLOPE = 45;
 	const TNavLink* link = VectorPitch(to.pos - from.pos) > STEEPEST_SLOPE ? from.FindLink(to.id) : nullptr;
 	return link && (link->flags & NLF_COOL) && !(link->flags & (NLF_CLIMB | NLF_JUMP));
+}
+
+// Beside a doorway or the foot of stairs he may be nearest to the node there already, while the way on from it is still behind the wall, or
+// above the side of the stairs.
+bool CTAIBaseBehavior::LeadsRoundCorner(const TNavNode& node) const {
+	const TNavNode* next = GetNextNode(m_pPath);
+	const TNavLink* link = next ? node.FindLink(next->id) : nullptr;
+	const QVec3& here = m_pActor->origin;
+	return link && !(link->flags & NLF_CLIMB) && !IsBehindWall(here, node) &&
+	       (IsBehindWall(here, *next) || (!LeadsUpByLift(node, *next) && IsBelowLedge(here, *next)));
 }
 
 bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
@@ -83,7 +85,7 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 		const QVec3 way = Normalized(point - m_pPrevious->pos);
 		return Dot(point - before, way) * Dot(point - origin, way) <= 0;
 	};
-	return !m_pPrevious || isPassed(node.pos) || (isTracked && isPassed(target));
+	return m_pPrevious ? isPassed(node.pos) || (isTracked && isPassed(target)) : !LeadsRoundCorner(node);
 }
 
 bool CTAIBaseBehavior::PassNode() {

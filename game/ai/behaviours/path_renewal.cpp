@@ -1,6 +1,7 @@
 // When an actor searches his way again, and how he comes round a wall or past an obstacle that the navigation graph doesn't know.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
@@ -16,13 +17,28 @@
 #include "game/physics/objects/base/physic.h"
 #include "game/physics/shadows/monster_shadow.h"
 
-static constexpr QVec3 KNEE = {0, 600, 0};                                         // above steps
+static constexpr QVec3 KNEE = {0, 600, 0}; // above steps
+static constexpr QVec3 FROM_NODE_TO_KNEE = {0, 300, 0};
 static constexpr u32 PLATFORMS = ET_CUSTOM | ET_SIMPLEPHYSIC | ET_COMPOSITEPHYSIC; // lifts, boats and bridges
 
 // In a doorway he may touch the jamb on the way: his feelers lead him past it.
 bool CTAIBaseBehavior::IsBehindWall(const QVec3& here, const TNavNode& node) {
-	static constexpr QVec3 FROM_NODE_TO_KNEE = {0, 300, 0};
 	return NavTrace(here + KNEE, node.pos + FROM_NODE_TO_KNEE, {}, GROUND_MASK).fraction < 1;
+}
+
+// Whether the ground on the straight way up to the node rises by more than a step at once, as at the open side of stairs.
+bool CTAIBaseBehavior::IsBelowLedge(const QVec3& here, const TNavNode& node) {
+	static constexpr f32 STEP = 350, STRIDE = 250;
+	const QVec3 from = here + KNEE, way = node.pos + FROM_NODE_TO_KNEE - from;
+	const i32 count = way.y > STEP ? i32(VectorLength(way) / STRIDE) : 0;
+	f32 ground = here.y;
+	for (i32 i = 1; i <= count; i++) {
+		const f32 before = std::exchange(ground, TraceGround(from + way * (f32(i) / f32(count)), {}).end.y);
+		if (ground - before > STEP) {
+			return true;
+		}
+	}
+	return false;
 }
 
 bool CTAIBaseBehavior::TakeRepathRequest() {
