@@ -165,10 +165,15 @@ QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
 	return leader.origin + ways[m_nReserved16] * GetDistanceFrom(leader);
 }
 
+// Whom the other one follows, if he does.
+const CEntity* CTAIBFollow::FindLeaderOf(const CEntity& other) {
+	const CBehavior* behavior = other.m_dwType == ET_ACTOR ? static_cast<const CActor&>(other).GetRunningBehavior() : nullptr;
+	return behavior && behavior->GetType() == behavior_follow ? static_cast<const CTAIBFollow*>(behavior)->m_Leader.Get() : nullptr;
+}
+
 bool CTAIBFollow::HasCompanion(const CMonster& other) const {
-	const bool isOther = &other != m_pActor && other.m_dwType == ET_ACTOR;
-	const CBehavior* behavior = isOther ? static_cast<const CActor&>(other).GetRunningBehavior() : nullptr;
-	return behavior && behavior->GetType() == behavior_follow && static_cast<const CTAIBFollow*>(behavior)->m_Leader == m_Leader;
+	const CEntity* leader = &other != m_pActor ? FindLeaderOf(other) : nullptr;
+	return leader && leader == m_Leader.Get();
 }
 
 // Of two companions, each takes the side on which he is from the other. Of more, those told a side take that one; the others, and who is
@@ -345,16 +350,20 @@ void CTAIBFollow::Wait(const CEntity& leader) {
 	TurnToYaw(VectorYaw(IsBeside() && !IsLookedAt(leader) ? AngleForward(leader.angles) : leader.origin - m_pActor->origin));
 }
 
-// He goes round his leader instead of pushing him ahead.
+// He goes round his leader, and round the head of the column, instead of pushing them ahead.
 QVec3 CTAIBFollow::GetNextStep(const CEntity& leader) const {
 	static constexpr f32 ROOM = 800, ASIDE = 960; // of which enough is left when he comes to the side
 	const QVec3& here = m_pActor->origin;
-	const f32 girth = GetGirth(leader);
-	if (m_bPosted || !HasBody(leader) || PointSegmentDistance(leader.origin, here, m_vSpot) >= ROOM + girth) {
-		return m_vSpot;
+	for (const CEntity* other : {&leader, FindLeaderOf(leader)}) {
+		const f32 girth = other ? GetGirth(*other) : 0;
+		if (m_bPosted || !other || other == m_pActor || !HasBody(*other) ||
+		    PointSegmentDistance(other->origin, here, m_vSpot) >= ROOM + girth) {
+			continue;
+		}
+		const QVec3 side = Normalized(QVec3{m_vSpot.z - here.z, 0, here.x - m_vSpot.x});
+		return other->origin + side * (Dot(side, here - other->origin) < 0 ? -ASIDE - girth : ASIDE + girth);
 	}
-	const QVec3 side = Normalized(QVec3{m_vSpot.z - here.z, 0, here.x - m_vSpot.x});
-	return leader.origin + side * (Dot(side, here - leader.origin) < 0 ? -ASIDE - girth : ASIDE + girth);
+	return m_vSpot;
 }
 
 void CTAIBFollow::StepOntoSpot() {

@@ -33,6 +33,7 @@ private:
 	f32 GetDistanceFrom(const CEntity& leader) const; // of his place
 	bool IsLookedAt(const CEntity& leader) const;
 	QVec3 GetSpot(const CEntity& leader) const;
+	static const CEntity* FindLeaderOf(const CEntity& other);
 	bool HasCompanion(const CMonster& other) const; // who follows the same leader
 	bool TakesLeft(const CEntity& leader, const QVec3& left, i32& others) const;
 	bool IsTaken(const QVec3& place) const;
