@@ -7,6 +7,7 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/ai_timer.h"
@@ -266,6 +267,12 @@ void CTAIBaseBehavior::WaitForLift(const TNavNode& lift) {
 	}
 }
 
+// Whether the next node is on a boat or lift that is away, and he has come to the edge.
+bool CTAIBaseBehavior::IsPlatformAway() const {
+	const QVec3 &here = m_pActor->origin, &next = m_pCurrent->pos;
+	return m_pLink && m_pPrevious && (m_pLink->flags & NLF_COOL) && IsInTheAir(next) && LeadsOverEdge(here, next - here);
+}
+
 // Everybody takes another way from now on, if there is one.
 void CTAIBaseBehavior::ShunLift() {
 	m_pLink->badCount = SHUNNED;
@@ -282,8 +289,9 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	}
 	static constexpr f32 NEAR = 300;
 	const TNavNode* lift = GetLiftNode();
-	if (lift) {
-		WaitForLift(*lift);
+	const bool isAway = !lift && IsPlatformAway();
+	if (lift || isAway) {
+		WaitForLift(lift ? *lift : *m_pPrevious);
 	}
 	if (!SteerToNode(lift ? *lift : *m_pCurrent)) {
 		SetState(AIBS_REPATH, true);
@@ -302,7 +310,7 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	m_pActor->YieldToPlayers();
 	const EStopKind stop = NeedStop();
 	const bool isOnLift = lift && LevelDistance(m_pActor->origin, lift->pos) < NEAR;
-	const bool rests = stop == ESK_GO && !stands && (isOnLift || RestsBeforeObstacle());
+	const bool rests = stop == ESK_GO && !stands && (isOnLift || isAway || RestsBeforeObstacle());
 	const bool waits = HasWaitedLong(stop != ESK_GO);
 	NoteProgress(stop == ESK_GO && !rests);
 	ApplyMoveDirectionBits();

@@ -373,6 +373,7 @@ private:
 	bool RestsBeforeObstacle();
 	const TNavNode* GetLiftNode() const;
 	void WaitForLift(const TNavNode& lift);
+	bool IsPlatformAway() const;
 	void ShunLift();
 	void NoteProgress(bool walks);
 	void FaceWhileRushing(f32 straight);

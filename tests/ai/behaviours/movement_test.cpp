@@ -172,6 +172,21 @@ TEST_CASE_FIXTURE(MovementGame, "A lift takes him up, but he takes the stairs do
 	CHECK((walker->m_dwState & AIBS_REPATH));
 }
 
+TEST_CASE("He walks down from a ledge, but waits at the quay for a boat that is away") {
+	for (const u16 link : {u16(0), u16(NLF_COOL)}) {
+		MovementGame game("box -20000 -500 -20000  1000 0 20000\n");
+		game.Draw({{0, 300, 0}, {3000, 300, 0}}, {{0, 1, link}});
+		game.MakeRoom();
+		game.ground.IndexNodes(false);
+		game.StartPath(1);
+		for (const f32 place : {0.0f, 800.0f}) {
+			game.MoveTo({place, 0, 0});
+			game.walker->MoveAlongPath(false);
+			CHECK(bool(game.actor.m_dwActorControl & AICS_MOVE) == (place == 0 || !link));
+		}
+	}
+}
+
 TEST_CASE_FIXTURE(MovementGame, "He cuts the corner at a node, but not where steps follow") {
 	DrawLine();
 	StartPath(3);
