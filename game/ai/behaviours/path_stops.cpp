@@ -107,13 +107,15 @@ EStopKind CTAIBaseBehavior::NeedStopForOccupied(CEntity** occupant) {
 bool CTAIBaseBehavior::NeedStopForAngle() {
 	static constexpr u32 RUNNING = 1u << EMT_MOVE_RUN | 1u << EMT_MOVE_EXACTRUN | 1u << EMT_MOVE_RUNWARY | 1u << EMT_MOVE_RUNCROOKED |
 	                               1u << EMT_MOVE_RUSH | 1u << EMT_MOVE_MELEE | 1u << EMT_MOVE_RUSHNOHACK;
+	static constexpr u16 NARROW = 1300; // than the circle in which he turns as he runs: he would pass such a doorway again and again
 	const f32 turn = GetTurnLeft();
 	const i32 gait = m_pActor->CalcMoveType();
-	const bool runs = RUNNING & (1u << gait), reruns = gait == EMT_MOVE_RERUN;
+	const bool reruns = gait == EMT_MOVE_RERUN, isInDoorway = m_pLink && m_pLink->passableWidth < NARROW;
+	const bool runs = (RUNNING & (1u << gait)) || (reruns && isInDoorway);
 	m_flLinkDistance =
 		m_pLink && m_pPrevious && m_pCurrent ? PointSegmentDistance(m_pActor->origin, m_pPrevious->pos, m_pCurrent->pos) : -1;
 	if (!m_pCurrent || !(m_pCurrent->flags & NNF_EXACT)) {
-		return turn > (reruns ? 90 : runs ? 30 : 120);
+		return turn > (runs ? 30 : reruns ? 90 : 120);
 	}
 	if (m_flLinkDistance < 0) {
 		return turn > 3;

@@ -289,16 +289,24 @@ TEST_CASE_FIXTURE(MovementGame, "On his way through a door no obstacle turns him
 	}
 }
 
-TEST_CASE_FIXTURE(MovementGame, "Legs that turn too far stop him, sooner the faster he is") {
+TEST_CASE_FIXTURE(MovementGame, "Legs that turn too far stop him, sooner the faster he is, and the narrower his way") {
+	static constexpr u16 DOORWAY = 1200, WIDE = 2000;
 	DrawLine();
 	StartPath(3);
 	static constexpr struct {
 		i32 gait;
+		u16 width;
 		f32 goes, stops;
-	} CASES[] = {{EMT_MOVE_WALK, 119, 121}, {EMT_MOVE_RERUN, 89, 91}, {EMT_MOVE_RUN, 29, 31}};
+	} CASES[] = {{EMT_MOVE_WALK, DOORWAY, 119, 121},
+	             {EMT_MOVE_RERUN, WIDE, 89, 91},
+	             {EMT_MOVE_RERUN, DOORWAY, 29, 31},
+	             {EMT_MOVE_RUN, WIDE, 29, 31}};
+	TNavLink link;
+	walker->m_pLink = &link;
 	actor.m_dwActorSettings |= AIAP_ALLOWSPEED;
 	for (const auto& row : CASES) {
 		actor.m_nWishedMoveType = row.gait;
+		link.passableWidth = row.width;
 		actor.m_LegsYaw.current = 0;
 		actor.m_LegsYaw.target = 360 - row.goes;
 		CHECK(!walker->NeedStopForAngle());
