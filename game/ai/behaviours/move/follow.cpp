@@ -325,7 +325,9 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 	}
 	// A wall may stand between him and his place, or his place may lie inside it.
 	const bool isBlocked = m_eState == EXACT_MOVE && IsBlocked();
-	const bool hasTriedAll = m_fNearSince >= 0 && g_fAITime - m_fNearSince > LONGEST && distance <= FAR + m_fFollowDistance;
+	const bool isInWall = isNearLeader && !m_pActor->AIR_GetEnemyPtr() && IsCutOff(leader.origin, m_vSpot);
+	const f32 longest = isInWall ? PATIENCE : LONGEST;
+	const bool hasTriedAll = m_fNearSince >= 0 && g_fAITime - m_fNearSince > longest && distance <= FAR + m_fFollowDistance;
 	const bool isAlmostThere = (distance <= NEAR && !m_bCutOff) || isBlocked || hasTriedAll;
 	SetState(distance > FAR || m_bCutOff ? MOVE_TO_POINT : EXACT_MOVE);
 	if (!leaderStands || !isAlmostThere) {
