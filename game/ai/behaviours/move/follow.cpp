@@ -223,13 +223,11 @@ void CTAIBFollow::FindSpot(const CEntity& leader) {
 			return !IsCutOff(leader.origin, place) && CanShoot(place, enemy);
 		};
 		const bool isCrowded = others > 1 && !IsLineFree(m_pActor->origin, enemy);
-		ChoosePost(leader, !isCrowded && (isOpen(left) || isOpen(-left)), others == 0, enemy);
-		if (m_bPosted) {
-			m_vSpot = m_vPost;
-			return;
-		}
 		const bool isRound = Dot(here, goal) < ASIDE; // he would push his leader ahead
-		m_vSpot = leader.origin + (isRound ? Normalized(here + Normalized(here + goal)) : goal) * distance;
+		const QVec3 place = leader.origin + (isRound ? Normalized(here + Normalized(here + goal)) : goal) * distance;
+		const bool isShut = isRound && IsCutOff(leader.origin, place); // by the wall in whose gateway his leader stands
+		ChoosePost(leader, !isCrowded && !isShut && (isOpen(left) || isOpen(-left)), others == 0, enemy);
+		m_vSpot = m_bPosted ? m_vPost : place;
 		return;
 	}
 	m_bPosted = false;
