@@ -276,7 +276,7 @@ void CTAIBStayAttack::ProcessTravel() {
 			isOver = true;
 		}
 		if (!m_pCurrent) {
-			m_fFindFailTime = g_fAITime + Between(1.5f, 2);
+			m_fFindFailTime = g_fAITime + Between(1.5f, 2) + m_fWatchTime;
 			isOver = true;
 		}
 		if (isOver) {
@@ -454,15 +454,33 @@ bool CTAIBStayAttack::FindLineOfFire() {
 	return SearchPlace(FAR_AROUND, false, &trace, FAR_AROUND) && m_pPath;
 }
 
+bool CTAIBStayAttack::IsEnemyInView() const {
+	return m_pActor->AIT_EvalVisibility(m_pActor->AIR_GetEnemyPtr()) != 0;
+}
+
+// A script has told him of an enemy who is in a house without a way in.
+bool CTAIBStayAttack::IsBesieging() {
+	return !m_bNoMove && m_pActor->AIR_LastEnemyTrue() && !IsEnemyInView() && !CanReachEnemy();
+}
+
 bool CTAIBStayAttack::FindNewPath(bool skipPassedNode) {
 	ReleasePath();
-	if (IsAttackBlockedTooLong() && !IsPersonInLine()) {
-		if (CanHitEnemyFromHere()) {
-			return false; // he rather goes to his enemy than to and fro behind the wall
-		}
-		if (FindLineOfFire()) {
+	const bool isBlocked = IsAttackBlockedTooLong() && !IsPersonInLine();
+	if (isBlocked && CanHitEnemyFromHere()) {
+		return false; // he rather goes to his enemy than to and fro behind the wall
+	}
+	const bool isUnderFire = g_fAITime < m_fBadPositionForceTime;
+	const bool isAtWindow = m_fWatchTime > 0 && !isBlocked && !isUnderFire && IsEnemyInView();
+	const bool besieges = IsBesieging();
+	if (!isAtWindow) {
+		m_fWatchTime = besieges ? Between(8, 16) : 0;
+		if ((isBlocked || besieges) && FindLineOfFire()) {
 			return true;
 		}
+	}
+	if (isAtWindow || (besieges && !isUnderFire)) { // he would only run round the house
+		m_fFindFailTime = g_fAITime + Between(2, 4);
+		return false;
 	}
 	PlaceTrace trace;
 	const PlaceTrace* tested = nullptr;
@@ -484,12 +502,11 @@ bool CTAIBStayAttack::FindWallStepAwayPath() {
 	return SearchPlace(NEAR, false, nullptr) && m_pPath;
 }
 
-bool CTAIBStayAttack::CanHitEnemyFromHere() {
+bool CTAIBStayAttack::CanReachEnemy() {
 	static constexpr u32 HARD_WAYS = NLF_CLIMB | NLF_FAKE;
 	static constexpr f32 LEAST = 0.1f, NEAR = 60000; // the stairs to an enemy above him may be behind the house
 	CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
-	if (!m_bFireLineBlocked || m_bNoMove || !enemy || !MayFightAt(enemy->origin) ||
-	    (!m_pActor->AIR_LastEnemyTrue() && enemy->room != m_pActor->room)) {
+	if (m_bNoMove || !enemy || !MayFightAt(enemy->origin) || (!m_pActor->AIR_LastEnemyTrue() && enemy->room != m_pActor->room)) {
 		return false;
 	}
 	TNavNode *here = m_pActor->GetFrameNode(), *there = g_pGroundNodes->FindNode(m_pActor->AIR_LastEnemyPos());
@@ -566,7 +583,7 @@ void CTAIBStayAttack::Archive(CMedia& media) {
 		media.ArchiveUnsigned(*weight);
 		*weight = std::clamp(*weight, 0, 1 << 20);
 	}
-	media.Archive(m_fReserved);
+	media.Archive(m_fWatchTime);
 	media.Archive(m_fBadPositionForceTime);
 	media.Archive(m_bNoMove);
 	media.Archive(m_fLastShotTime);

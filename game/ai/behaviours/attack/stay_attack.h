@@ -33,8 +33,8 @@ protected:
 	virtual void ProcessStay();
 	virtual bool SuppressAutoReload() { return true; }
 	virtual void SetMoveType(i32 type);
-	virtual bool CanHitEnemyFromHere(); // by walking to him
-	virtual bool IsLookingToWall();     // while in cover
+	virtual bool CanHitEnemyFromHere() { return m_bFireLineBlocked && CanReachEnemy(); } // by walking to him
+	virtual bool IsLookingToWall();                                                      // while in cover
 
 	void SelectState(State forced = CHOOSE);
 	bool LeaveBadPlace();
@@ -71,13 +71,16 @@ private:
 	PlaceTrace GetExactTrace(CEntity& enemy) const;
 	bool SearchPlace(f32 distance, bool roams, const PlaceTrace* trace, f32 mostAside = 3000);
 	bool FindLineOfFire();
+	bool IsEnemyInView() const;
+	bool IsBesieging();
+	bool CanReachEnemy();
 	bool FindWallStepAwayPath();
 	void Fail();
 
 	f32 m_fFindFailTime = 0; // he stays until this time
 	QVec3 m_vStart;          // where he last set off
 	f32 m_fTravelDistance = 10000;
-	f32 m_fReserved = 0; // unused, but saved
+	f32 m_fWatchTime = 0; // how long a besieger watches the house from the place to which he goes
 	f32 m_fStateDuration = 0;
 	f32 m_fEndTime = 1e30f;
 	i32 m_nStayWeight = 5;
