@@ -149,7 +149,7 @@ void CActor::HearDamage(CMonster* attacker) {
 	}
 }
 
-// A door that moves near the actor, or where somebody stands who isn't his enemy, is no surprise.
+// A door that moves near the actor, or where somebody stands who isn't his enemy, is no surprise. A parked car is nobody.
 bool CActor::IsSurprisingDoor(CEntity& door) const {
 	static constexpr f32 LEAST_RADIUS = 7000;
 	if (!(door.m_dwType & (ET_DOOR | ET_DOOREX))) {
@@ -163,7 +163,8 @@ bool CActor::IsSurprisingDoor(CEntity& door) const {
 	}
 	for (i32 slot : g_pAIManager->m_Monsters) {
 		const CMonster& other = *g_pAIManager->m_Monsters[slot];
-		if (&other != this && !IsEnemyParty(i32(m_nParty), i32(other.m_nParty)) && Distance(other.origin, door.origin) <= radius) {
+		if (&other != this && other.m_dwType != ET_TECHNICS && !IsEnemyParty(i32(m_nParty), i32(other.m_nParty)) &&
+		    Distance(other.origin, door.origin) <= radius) {
 			return false;
 		}
 	}
