@@ -207,6 +207,7 @@ bool CTAIBFollow::IsTaken(const QVec3& place) const {
 void CTAIBFollow::FindSpot(const CEntity& leader) {
 	static constexpr f32 WIDTH = 450, AHEAD = 0.4f, ASIDE = 0.7f;
 	static constexpr f32 WALKS = 1000; // faster than he pushes his leader when he goes round him
+	static constexpr f32 PEEK = 1;     // seconds in which a leader looks out of a doorway, and steps back
 	const bool hasEnemy = m_pActor->AIR_GetEnemyPtr();
 	const QVec3& enemy = m_pActor->AIR_LastEnemyPos();
 	m_vSpot = GetSpot(leader);
@@ -234,9 +235,12 @@ void CTAIBFollow::FindSpot(const CEntity& leader) {
 	if (IsBeside()) {
 		return;
 	}
+	if (IsStanding(leader)) {
+		m_fLeaderStood = g_fAITime;
+	}
 	QVec3 danger = enemy;
 	i32 kind = 0;
-	if (!hasEnemy && !(IsStanding(leader) && m_pActor->AIR_AlarmInFrame(danger, kind))) {
+	if (!hasEnemy && (g_fAITime - m_fLeaderStood > PEEK || !m_pActor->AIR_AlarmInFrame(danger, kind))) {
 		m_nReserved16 = BEHIND;
 	} else if (PointSegmentDistance(leader.origin, m_vSpot, danger) < std::min(WIDTH, m_fFollowDistance / 2)) {
 		m_nReserved16 = Dot(danger - leader.origin, AngleSideVector(leader.angles)) > 0 ? BEHIND_LEFT : BEHIND_RIGHT;
@@ -492,7 +496,7 @@ void CTAIBFollow::Archive(CMedia& media) {
 	media.Forget([this] {
 		m_vPlace = {}; // he is given the whole time again
 		m_bPosted = false;
-		m_fServedTime = -1;
+		m_fServedTime = m_fLeaderStood = -1;
 	});
 	media.Require(m_eMoveMode < TG_COUNT && m_nReserved16 >= 0 && m_nReserved16 <= BEHIND_RIGHT, "gait or side of a follower");
 }

@@ -61,7 +61,8 @@ private:
 	bool m_bCutOff = false; // he can't go straight to his leader
 	bool m_bPosted = false; // he fights from a post, as there is no room beside his leader
 	QVec3 m_vPost;
-	f32 m_fServedTime = -1; // when he last had a place to shoot from
+	f32 m_fServedTime = -1;  // when he last had a place to shoot from
+	f32 m_fLeaderStood = -1; // when his leader last did
 	bool m_bHolding = false;
 	f32 m_fHoldDistance = 0; // distance at which he has stopped approaching
 	QVec3 m_vSpot;
