@@ -92,7 +92,7 @@ const char* CEntityManager::GetServerConfigVar(const char* name) {
 void CEntityManager::SetServerConfigVar(const char* name, const char* value) {
 	TConfigVar* var = m_pServerConfig ? m_pServerConfig->Find(name) : nullptr;
 	if (!var) {
-		gm->Printf("The file of this level has no line \"setting %s\"", name);
+		gm->Printf("No level is running whose file has a line \"setting %s\"", name);
 		return;
 	}
 	var->value.Set(value);

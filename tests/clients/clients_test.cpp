@@ -155,7 +155,7 @@ TEST_CASE("settings of clients and server") {
 
 	game.em.SetServerConfigVar("friendly_fire", "0");
 	game.em.SetServerConfigVar("unknown", "1");
-	CHECK(game.Printed("The file of this level has no line \"setting unknown\""));
+	CHECK(game.Printed("No level is running whose file has a line \"setting unknown\""));
 	CHECK(std::string(game.em.GetServerConfigVar("friendly_fire")) == "0");
 	CHECK(std::string(game.em.GetServerConfigVar("unknown")) == "");
 }
