@@ -267,10 +267,19 @@ void CTAIBaseBehavior::WaitForLift(const TNavNode& lift) {
 	}
 }
 
-// Whether the next node is on a boat or lift that is away, and he has come to the edge.
+// Whether he has come to a gap that a boat, lift or drawbridge is to close. He may always walk down from a ledge, and step over a chink.
 bool CTAIBaseBehavior::IsPlatformAway() const {
-	const QVec3 &here = m_pActor->origin, &next = m_pCurrent->pos;
-	return m_pLink && m_pPrevious && (m_pLink->flags & NLF_COOL) && IsInTheAir(next) && LeadsOverEdge(here, next - here);
+	static constexpr f32 EDGE = 700, CHINK = 400, LEDGE = 600;
+	if (!m_pLink || !m_pPrevious || (m_pLink->flags & (NLF_COOL | NLF_CLIMB | NLF_JUMP)) != NLF_COOL) {
+		return false;
+	}
+	const QVec3 &here = m_pActor->origin, &next = m_pCurrent->pos, onLink = GetPlaceOnLink();
+	const f32 left = std::max(LevelDistance(onLink, next), 1.0f);
+	const auto isGap = [&](f32 ahead) {
+		const QVec3 place = onLink + (next - onLink) * std::min(ahead / left, 1.0f);
+		return IsInTheAir({place.x, here.y + place.y - onLink.y, place.z}); // a gangway may be steep
+	};
+	return isGap(EDGE) && isGap(EDGE + CHINK) && (next.y > here.y - LEDGE || IsInTheAir(next));
 }
 
 // Everybody takes another way from now on, if there is one.

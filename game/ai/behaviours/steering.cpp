@@ -81,15 +81,19 @@ void CTAIBaseBehavior::ChooseDirMode(bool seesAlarm) {
 
 // --- The force
 
+QVec3 CTAIBaseBehavior::GetPlaceOnLink() const {
+	const QVec3 &from = m_pPrevious->pos, way = m_pCurrent->pos - from;
+	const f32 walked = Dot(m_pActor->origin - from, way) / std::max(VectorLengthSquared(way), 1.0f);
+	return from + way * std::clamp(walked, 0.0f, 1.0f);
+}
+
 // Whoever pushes him aside may leave a ditch before him, or the open side of stairs. Then he first goes back to his link.
 bool CTAIBaseBehavior::SteerBackToLink() {
 	static constexpr f32 BESIDE = 400;
 	if (!m_pLink || !m_pPrevious || !m_pCurrent) {
 		return false;
 	}
-	const QVec3 &here = m_pActor->origin, &from = m_pPrevious->pos, way = m_pCurrent->pos - from;
-	const f32 walked = Dot(here - from, way) / std::max(VectorLengthSquared(way), 1.0f);
-	const QVec3 onLink = from + way * std::clamp(walked, 0.0f, 1.0f);
+	const QVec3 &here = m_pActor->origin, onLink = GetPlaceOnLink();
 	return LevelDistance(here, onLink) > BESIDE && LeadsOverEdge(here, m_vTargetPoint - here) && !LeadsOverEdge(here, onLink - here) &&
 	       SteerToPoint(onLink);
 }

@@ -210,6 +210,7 @@ public:
 	void UpdateMovement();
 	void UpdateMovementOfGait(); // the same, but with some gaits he can only look ahead
 	bool SteerToNode(const TNavNode& node);
+	QVec3 GetPlaceOnLink() const; // the nearest one
 	bool SteerBackToLink();
 	bool SteerToPoint(const QVec3& point); // false without a direction
 	void SelectDirection(f32 moveYaw);

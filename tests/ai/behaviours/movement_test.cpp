@@ -172,17 +172,27 @@ TEST_CASE_FIXTURE(MovementGame, "A lift takes him up, but he takes the stairs do
 	CHECK((walker->m_dwState & AIBS_REPATH));
 }
 
-TEST_CASE("He walks down from a ledge, but waits at the quay for a boat that is away") {
-	for (const u16 link : {u16(0), u16(NLF_COOL)}) {
-		MovementGame game("box -20000 -500 -20000  1000 0 20000\n");
-		game.Draw({{0, 300, 0}, {3000, 300, 0}}, {{0, 1, link}});
+TEST_CASE("He walks down from a ledge, but waits for a boat or drawbridge that is away") {
+	const std::string quay = "box -20000 -500 -20000  1000 0 20000\n", pit = quay + "box 1000 -1500 -20000  9000 -1000 20000\n";
+	const std::string banks = pit + "box 2500 -1000 -20000  9000 0 20000\n", chink = quay + "box 1200 -500 -20000  9000 0 20000\n";
+	const struct {
+		std::string level;
+		f32 nextHeight;
+		u16 link;
+		bool waits;
+	} cases[] = {{quay, 300, NLF_COOL, true}, {quay, 300, 0, false},        {banks, 300, NLF_COOL, true},
+	             {banks, 300, 0, false},      {pit, -700, NLF_COOL, false}, {chink, 300, NLF_COOL, false}};
+	for (const auto& each : cases) {
+		MovementGame game(each.level.c_str());
+		game.Draw({{0, 300, 0}, {3000, each.nextHeight, 0}}, {{0, 1, each.link}});
 		game.MakeRoom();
 		game.ground.IndexNodes(false);
 		game.StartPath(1);
 		for (const f32 place : {0.0f, 800.0f}) {
 			game.MoveTo({place, 0, 0});
 			game.walker->MoveAlongPath(false);
-			CHECK(bool(game.actor.m_dwActorControl & AICS_MOVE) == (place == 0 || !link));
+			CAPTURE(each.level);
+			CHECK(bool(game.actor.m_dwActorControl & AICS_MOVE) == (place == 0 || !each.waits));
 		}
 	}
 }
