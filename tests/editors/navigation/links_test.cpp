@@ -71,17 +71,22 @@ TEST_CASE("the free width and height of a way") {
 	}
 }
 
-TEST_CASE("a trial walk leads over stairs and slopes, both ways") {
+// They begin at x = 1000, and end at 3100 on a floor that is 2000 high.
+static std::string Stairs() {
 	std::string stairs = "box 3100 0 -9000 9000 2000 9000\n";
 	for (i32 i = 1; i < 8; i++) {
 		stairs += "box " + std::to_string(700 + i * 300) + " 0 -9000 3100 " + std::to_string(i * 250) + " 9000\n";
 	}
+	return stairs;
+}
+
+TEST_CASE("a trial walk leads over stairs and slopes, both ways") {
 	const struct {
 		const char* what;
 		std::string solids;
 		f32 top;
 	} cases[] = {
-		{"stairs", stairs, 2000},
+		{"stairs", Stairs(), 2000},
 		{"a slope", "ramp 1000 0 -9000 3100 1200 9000 up +x\nbox 3100 0 -9000 9000 1200 9000\n", 1200},
 	};
 	for (const auto& c : cases) {
@@ -137,7 +142,7 @@ TEST_CASE("all nodes get their automatic links") {
 TEST_CASE("the ground decides about an automatic link") {
 	const struct {
 		const char* what;
-		const char* solids;
+		std::string solids;
 		QVec3 to;
 		i32 flags; // -1 for no link
 	} cases[] = {
@@ -150,6 +155,9 @@ TEST_CASE("the ground decides about an automatic link") {
 		{"two trees", "box 1200 0 400 1500 9000 700\nbox 1620 0 -700 1900 9000 -405\n", {3000, 300, 0}, -1},
 		{"too far", "", {9001, 300, 0}, -1},
 		{"a ramp beside the way", "ramp 500 0 200 2500 1000 9000 up +x\nbox 2500 0 -9000 9000 1000 9000\n", {3000, 1300, 0}, -1},
+		{"stairs, to their edge", Stairs(), {3150, 2300, 0}, 0x8011},
+		{"stairs, to a place behind their edge", Stairs(), {3600, 2300, 0}, 0x8011},
+		{"stairs with a wall at their end", Stairs() + "box 3200 0 -9000 3300 3000 9000\n", {3600, 2300, 0}, -1},
 		{"a steep slope", "ramp 0 0 -9000 1000 1500 9000 up +x\nbox 1000 0 -9000 9000 1500 9000\n", {1400, 1800, 0}, -1},
 	};
 	for (const auto& c : cases) {
@@ -166,6 +174,20 @@ TEST_CASE("the ground decides about an automatic link") {
 		game.Run("linknodes");
 		CHECK(game.Node(0).linkCount == (c.flags == -1 ? 0 : 1));
 	}
+}
+
+TEST_CASE("a link stays as long as one of its directions has no other way") {
+	LinkGame game({{0, 300, 0}, {2000, 300, 0}, {4000, 300, 0}});
+	for (const auto& [from, to] : {std::pair{0, 2}, std::pair{2, 0}, std::pair{0, 1}, std::pair{1, 2}}) {
+		game.Link(from, to, NLF_AUTO);
+	}
+	game.Run("filterlinks");
+	CHECK(game.CountLinks() == 4);
+	game.Link(2, 1, NLF_AUTO);
+	game.Link(1, 0, NLF_AUTO);
+	game.Run("filterlinks");
+	CHECK(game.CountLinks() == 4);
+	CHECK(!game.Find(0, 2));
 }
 
 TEST_CASE("a node on the ground keeps its sixteen shortest links") {

@@ -32,7 +32,7 @@ static void CopyWayBack(TEditNode& from, const TEditNode& to, const TNavLink& li
 static void TryWayBack(TEditNode& from, TEditNode& to, CGroundPoints& ground) {
 	const QVec3 start = ground.Find(from), end = ground.Find(to);
 	f32 height, width;
-	if (!IsWayFree(from.pos, to.pos, ground.sizes.path)) {
+	if (!IsWayOpen(from, to, ground.sizes)) {
 		return;
 	}
 	const GroundProfile profile = LinkDifferenceTest(start, end, ground.sizes.probe);
@@ -89,16 +89,18 @@ struct TLinkLine {
 
 } // namespace
 
-// Whether a node on the way has links to both ends.
+// Whether a node on the way has links to both ends, and also from them if the link leads back.
 static bool IsBypassed(const CNodeEditor& editor, const TEditNode& node, const TEditNode& target) {
 	const TLinkLine line{node.pos, target.pos};
 	if (line.IsNothing()) {
 		return false;
 	}
+	const bool leadsBack = target.FindLink(node);
 	for (const TEditLink* link = node.linkHead; link; link = link->next) {
 		if (link->target != node.id && link->target != target.id && editor.nodes.IsUsed(link->target)) {
 			const TEditNode& between = editor.nodes[link->target];
-			if (line.Passes(between) && between.FindLink(target)) {
+			const bool isWayBack = target.FindLink(between) && between.FindLink(node);
+			if (line.Passes(between) && between.FindLink(target) && (isWayBack || !leadsBack)) {
 				return true;
 			}
 		}

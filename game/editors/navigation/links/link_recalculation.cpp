@@ -17,7 +17,7 @@ static void ReportProgress(i32 count, const char* words) {
 // Tests a link again. False when it must be deleted.
 static bool RenewPassage(const TEditNode& node, const TEditNode& target, TEditLink& link, bool isDeleting, CGroundPoints& ground) {
 	const bool isRemovable = isDeleting && (link.flags & NLF_AUTO);
-	const bool isFree = IsWayFree(node.pos, target.pos, ground.sizes.path);
+	const bool isFree = IsWayOpen(node, target, ground.sizes);
 	const GroundProfile profile = isFree ? LinkDifferenceTest(ground.Find(node), ground.Find(target), ground.sizes.probe) : GP_SMOOTH;
 	if (isRemovable && (!isFree || profile == GP_REJECTED)) {
 		gm->DPrintf("  Link from %d to %d deleted fast test (width %.0f, height %.0f)", node.id, target.id, f32(link.passableWidth),

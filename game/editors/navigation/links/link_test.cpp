@@ -63,7 +63,7 @@ private:
 	}
 
 	GroundProfile TestWay(const TEditNode& target, const QVec3& to) const {
-		return IsWayFree(m_Node.pos, target.pos, m_Ground.sizes.path) ? LinkDifferenceTest(m_vFrom, to, m_Ground.sizes.probe) : GP_REJECTED;
+		return IsWayOpen(m_Node, target, m_Ground.sizes) ? LinkDifferenceTest(m_vFrom, to, m_Ground.sizes.probe) : GP_REJECTED;
 	}
 
 	void Fill(TEditLink& link, TEditNode& target, const QVec3& to, GroundProfile profile) {

@@ -169,6 +169,19 @@ static bool IsTooNarrow(const TEditNode& from, const TEditNode& to) {
 	return false;
 }
 
+// The straight line up a staircase passes through its last steps, unless the upper node is at their very edge.
+static bool LeadsOverSteps(const TEditNode& from, const TEditNode& to, const TLinkSizes& sizes) {
+	static constexpr f32 RISE = 350, HEAD = 200; // what rises less is no staircase
+	BBox head = sizes.path;
+	head.min.y = head.max.y - HEAD;
+	return std::abs(to.pos.y - from.pos.y) > RISE && IsWayFree(from.pos, to.pos, head) &&
+	       CPassageTest{from, to, true}.Fits(sizes.width, sizes.height);
+}
+
+bool IsWayOpen(const TEditNode& from, const TEditNode& to, const TLinkSizes& sizes) {
+	return IsWayFree(from.pos, to.pos, sizes.path) || LeadsOverSteps(from, to, sizes);
+}
+
 bool MeasureLinkWithEmulate(const TEditNode& from, const TEditNode& to, f32& height, f32& width) {
 	if (!EmulateLink(from, to, height, width, false)) {
 		CNodeEditor::Log("Emulate test");

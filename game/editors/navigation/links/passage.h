@@ -20,6 +20,8 @@ struct TLinkSizes {
 BBox PassageBox(f32 width, f32 height);
 // Whether the box can move through the level from one place to the other.
 bool IsWayFree(const QVec3& from, const QVec3& to, const BBox& box);
+// Whether the smallest link could lead straight from one node to the other, also over stairs.
+bool IsWayOpen(const TEditNode& from, const TEditNode& to, const TLinkSizes& sizes);
 
 // --- The largest box that gets from one node to the other ---
 
