@@ -82,8 +82,8 @@ void CTAIBaseBehavior::ChooseDirMode(bool seesAlarm) {
 // --- The force
 
 QVec3 CTAIBaseBehavior::GetPlaceOnLink() const {
-	const QVec3 &from = m_pPrevious->pos, way = m_pCurrent->pos - from;
-	const f32 walked = Dot(m_pActor->origin - from, way) / std::max(VectorLengthSquared(way), 1.0f);
+	const QVec3 &from = m_pPrevious->pos, way = m_pCurrent->pos - from, onMap = {way.x, 0, way.z};
+	const f32 walked = Dot(m_pActor->origin - from, onMap) / std::max(VectorLengthSquared(onMap), 1.0f);
 	return from + way * std::clamp(walked, 0.0f, 1.0f);
 }
 

@@ -105,15 +105,18 @@ TEST_CASE("Who has been pushed aside before a bridge goes back to its middle fir
 	MovementGame game("box -20000 -500 -20000  1500 0 20000\nbox 1500 -500 -500  20000 0 500\n");
 	game.DrawLine();
 	game.StartPath(3);
-	const TNavNode& node = game.ground.nodes[1];
+	TNavNode& node = game.ground.nodes[1];
 	REQUIRE(game.walker->m_pCurrent == &node);
 	game.MoveTo({1300, 0, 2000});
-	for (i32 frame = 0; frame < 2; frame++) {
-		CHECK(game.walker->SteerToNode(node));
+	for (const f32 height : {0.0f, -2000.0f}) { // also above stairs, at whose side he stands on the floor
+		node.pos.y = height;
+		for (i32 frame = 0; frame < 2; frame++) {
+			CHECK(game.walker->SteerToNode(node));
+		}
+		const QVec3 way = Normalized(game.walker->m_vResultForce);
+		CHECK(way.x == doctest::Approx(0));
+		CHECK(way.z == doctest::Approx(-1));
 	}
-	const QVec3 way = Normalized(game.walker->m_vResultForce);
-	CHECK(way.x == doctest::Approx(0));
-	CHECK(way.z == doctest::Approx(-1));
 }
 
 TEST_CASE_FIXTURE(MovementGame, "An actor who walks against something looks for another way") {
