@@ -80,6 +80,9 @@ bool CTAIBWaitOnPosition::Begin() {
 }
 
 bool CTAIBWaitOnPosition::Evaluate() {
+	if (!m_pActor->AIR_IsPlaceTaken(m_pActor->origin)) {
+		m_pActor->YieldToPlayers(); // in a doorway he would lock them in; but who stops inside him has to come out
+	}
 	UpdateEnemyContact();
 	if (!UpdateSubBehavior() && (m_eState == ON_POSITION || m_eState == BACK_TO_POSITION)) {
 		KeepPost();
