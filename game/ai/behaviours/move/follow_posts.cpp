@@ -9,15 +9,16 @@
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/ai/navigation/search/finding_criteria.h"
 #include "game/ai/navigation/search/open_list.h"
 #include "game/core/ai_timer.h"
 
 static constexpr f32 POST_WAY = 6000; // from his leader
 
+// The leaf of an open door is in the way, too: behind it he would stand idle for the whole fight.
 bool CTAIBFollow::CanShoot(const QVec3& from, const QVec3& enemy) {
 	static constexpr QVec3 GUN = {0, 1450, 0}, BODY = {0, 1200, 0};
-	const TraceResult way = NavTrace(from + GUN, enemy + BODY, {}, SHOT_MASK);
-	return !way.startSolid && way.fraction >= 1;
+	return TStrafeMovement::IsLineFree(nullptr, from + GUN, enemy + BODY);
 }
 
 // Whether no other companion stands before his gun.
