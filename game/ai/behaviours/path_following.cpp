@@ -186,10 +186,10 @@ bool CTAIBaseBehavior::SkipPassedNode() {
 	return true;
 }
 
-// When he can also go straight to the second node, the first one may lie in the other direction.
+// When he can also go straight to the second node, the first one may lie in the other direction. But steps begin at the first one.
 void CTAIBaseBehavior::ShortenWayOut() {
 	const bool isFirst = m_pCurrent && m_pCurrent->id == m_nWayOut && m_pCurrent->id != m_nClimbFrom && !PathFinished();
-	if (isFirst && g_pGroundNodes->IsInStraightReach(*m_pActor, *m_pPath->m_ppNodes[m_pPath->m_nCursor])) {
+	if (isFirst && !LeadsToSteps(*m_pCurrent) && g_pGroundNodes->IsInStraightReach(*m_pActor, *m_pPath->m_ppNodes[m_pPath->m_nCursor])) {
 		ApplyPathStep();
 		m_pPrevious = nullptr;
 		m_nWayOut = m_pCurrent ? m_pCurrent->id : WENT_ROUND;
