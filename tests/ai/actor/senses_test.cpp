@@ -281,6 +281,24 @@ TEST_CASE("A wall in the way pushes an actor straight back, but nothing that he 
 	}
 }
 
+TEST_CASE("Somebody in the way pushes an actor aside, but not where beds or tables leave no room for that") {
+	for (const std::string party : {"nazi", "neutral"}) {
+		for (const std::string beds : {"", "box -1850 0 0  -650 500 2000\nbox 1050 0 0  2250 500 2000\n"}) {
+			CAPTURE(party);
+			CAPTURE(beds);
+			ActorGame game("",
+			               "side nazi\nmonstertype soldier\nobstacleparameters 1\n"
+			               "obstaclesensor 1 1 1 10 0 0 (0 0 0) 60 (-1 100 -1) (1 1500 1) autoupstep",
+			               beds +
+			                   "object other 6\nat 200 20 800\nproperties\nentity_type monster\nname 'other'\n"
+			                   "model 'models/mifs/characters/soldier.mif'\ninitserver\n{\nside " +
+			                   party + "\n}\nend\n");
+			static_cast<CActor*>(g_pEM->FindEntityByName("other"))->AIC_WakeUp();
+			CHECK((GetPush(game, {0, 0, 1}) != 0) == beds.empty());
+		}
+	}
+}
+
 TEST_CASE("At a wall an actor keeps its distance from it") {
 	ActorGame game("", "side nazi\nmonstertype soldier", "box 600 0 -3000  1500 3000 3000\n");
 	CActor& actor = *game.actor;

@@ -171,15 +171,16 @@ TraceResult TObstacleSensor::FindWay(CActor& actor, const QVec3& start, const QV
 	return farthest;
 }
 
-// Whether a wall or a ledge is right beside a friend who is in the way, on the side to which he pushes the actor. There they would
-// hold each other up, or the actor would fall down, so they go through one another. A player also shoots from behind a doorway, and
-// whoever went round him would only reach the wall beside it.
+// Whether a wall, a table or a ledge is right beside a friend or somebody neutral who is in the way, on the side to which he pushes the
+// actor. There they would hold each other up, or the actor would fall down, so they go through one another. Only friends go
+// through a player. He also shoots from behind a doorway, and whoever went round him would only reach the wall beside it.
 static bool LeavesNoRoom(const CActor& actor, CEntity& other, const QVec3& push, const QVec3& wish) {
 	static constexpr f32 ROOM = 500, WIDTH = 400, AHEAD = 1200; // ROOM: between his body and the wall or ledge; WIDTH: half a body
-	static constexpr BBox BODY = {{-WIDTH, 900, -WIDTH}, {WIDTH, 1000, WIDTH}};
+	static constexpr BBox BODY = {{-WIDTH, 450, -WIDTH}, {WIDTH, 1000, WIDTH}}; // above steps
 	static constexpr QVec3 KNEE = {0, 600, 0};
 	const CMonster* person = other.m_dwType & (ET_ACTOR | ET_PLAYER) ? other.GetMonster() : nullptr;
-	if (!person || !IsFriendParty(i32(person->m_nParty), i32(actor.m_nParty))) {
+	const i32 party = i32(actor.m_nParty), otherParty = person ? i32(person->m_nParty) : EAP_UNKNOWN;
+	if (!person || (other.m_dwType == ET_PLAYER ? !IsFriendParty(otherParty, party) : IsEnemyParty(otherParty, party))) {
 		return false;
 	}
 	const auto isWalled = [](const QVec3& from, const QVec3& to) {
