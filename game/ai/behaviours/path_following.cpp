@@ -256,11 +256,12 @@ const TNavNode* CTAIBaseBehavior::GetLiftNode() const {
 	return isBelow && LeadsUpByLift(*m_pPrevious, *m_pCurrent) ? m_pPrevious : nullptr;
 }
 
-// Perhaps nobody starts it. Once somebody has found that out, the others soon look for another way, too.
-void CTAIBaseBehavior::WaitForLift(const TNavNode& lift) {
-	static constexpr f32 PATIENCE = 15, SHORT = 3;
+// Perhaps nobody starts it. Once somebody has found that out, the others soon look for another way, too. While it carries him, he can wait.
+void CTAIBaseBehavior::WaitForLift() {
+	static constexpr f32 PATIENCE = 15, SHORT = 3, CARRIES = 300;
 	UpdateNodeTime();
-	m_flLiftWait = m_pActor->origin.y > lift.pos.y ? 0 : m_flLiftWait + g_fAIFrameTime;
+	const bool isCarried = Distance(m_pActor->origin, m_pActor->m_vFrameStartOrigin) > CARRIES * g_fAIFrameTime;
+	m_flLiftWait = isCarried ? 0 : m_flLiftWait + g_fAIFrameTime;
 	if (m_flLiftWait > (m_pLink->badCount < SHUNNED ? PATIENCE : SHORT)) {
 		m_flLiftWait = 0;
 		ShunLift();
@@ -300,7 +301,7 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	const TNavNode* lift = GetLiftNode();
 	const bool isAway = !lift && IsPlatformAway();
 	if (lift || isAway) {
-		WaitForLift(lift ? *lift : *m_pPrevious);
+		WaitForLift();
 	}
 	if (!SteerToNode(lift ? *lift : *m_pCurrent)) {
 		SetState(AIBS_REPATH, true);

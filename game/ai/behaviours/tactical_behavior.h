@@ -317,7 +317,7 @@ public:
 	f32 m_flBlockedSince = 0; // since when he has been walking against something; 0 if he isn't
 	i32 m_nReserved16 = 0;    // "follow" keeps here the side on which he follows, plus 1
 	f32 m_flDoorWait = 0;
-	f32 m_flLiftWait = 0; // how long he has stood on a lift that nobody has started
+	f32 m_flLiftWait = 0; // how long he has waited for a lift or boat that doesn't move
 	f32 m_flReserved18 = 0;
 	i32 m_dwFireLineFrame = 0; // the AI frame of the last test
 	f32 m_flFireLineUntil = 0;
@@ -373,7 +373,7 @@ private:
 	bool MeetsFurniture() const;
 	bool RestsBeforeObstacle();
 	const TNavNode* GetLiftNode() const;
-	void WaitForLift(const TNavNode& lift);
+	void WaitForLift();
 	bool IsPlatformAway() const;
 	void ShunLift();
 	void NoteProgress(bool walks);

@@ -200,6 +200,26 @@ TEST_CASE("He walks down from a ledge, but waits for a boat or drawbridge that i
 	}
 }
 
+TEST_CASE("A ferry counts as working as long as it moves, however long he waits for it and rides on it") {
+	MovementGame game("box -20000 -500 -20000  1000 0 20000\n");
+	game.Draw({{0, 300, 0}, {60000, 300, 0}}, {{0, 1, NLF_COOL}});
+	game.MakeRoom();
+	game.ground.IndexNodes(false);
+	game.StartPath(1);
+	const auto wait = [&](f32 speed) {
+		for (i32 frame = 0; frame < 20 * 12; frame++) {
+			game.MoveTo(game.actor.origin + QVec3{speed / 20, 0, 0});
+			game.walker->MoveAlongPath(false);
+		}
+		return bool(game.walker->m_dwState & AIBS_REPATH);
+	};
+	game.MoveTo({800, 0, 0});
+	CHECK(!wait(0));
+	CHECK(!wait(1000));
+	CHECK(!wait(0));
+	CHECK(wait(0));
+}
+
 TEST_CASE_FIXTURE(MovementGame, "He cuts the corner at a node, but not where steps follow") {
 	DrawLine();
 	StartPath(3);
