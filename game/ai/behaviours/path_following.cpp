@@ -277,8 +277,9 @@ bool CTAIBaseBehavior::IsPlatformAway() const {
 	const QVec3 &here = m_pActor->origin, &next = m_pCurrent->pos, onLink = GetPlaceOnLink();
 	const f32 left = std::max(LevelDistance(onLink, next), 1.0f);
 	const auto isGap = [&](f32 ahead) {
-		const QVec3 place = onLink + (next - onLink) * std::min(ahead / left, 1.0f);
-		return IsInTheAir({place.x, here.y + place.y - onLink.y, place.z}); // a gangway may be steep
+		const f32 share = std::min(ahead / left, 1.0f);
+		const QVec3 place = onLink + (next - onLink) * share;
+		return IsInTheAir({place.x, here.y + (next.y - here.y) * share, place.z}); // a gangway may be steep
 	};
 	return isGap(EDGE) && isGap(EDGE + CHINK) && (next.y > here.y - LEDGE || IsInTheAir(next));
 }

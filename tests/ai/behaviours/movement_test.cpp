@@ -200,6 +200,18 @@ TEST_CASE("He walks down from a ledge, but waits for a boat or drawbridge that i
 	}
 }
 
+TEST_CASE("Who has come up by lift steps off it") {
+	MovementGame game("box -1400 2900 -1400  1400 3000 1400\nbox 1450 2900 -5000  9000 3000 5000\n");
+	game.Draw({{0, -6000, 0}, {2700, 3300, 0}}, {{0, 1, NLF_COOL}});
+	game.MakeRoom();
+	game.ground.IndexNodes(false);
+	game.StartPath(1);
+	game.walker->ApplyPathStep();
+	game.MoveTo({200, 3000, 0});
+	game.walker->MoveAlongPath(false);
+	CHECK((game.actor.m_dwActorControl & AICS_MOVE));
+}
+
 TEST_CASE("A ferry counts as working as long as it moves, however long he waits for it and rides on it") {
 	MovementGame game("box -20000 -500 -20000  1000 0 20000\n");
 	game.Draw({{0, 300, 0}, {60000, 300, 0}}, {{0, 1, NLF_COOL}});
