@@ -156,7 +156,7 @@ TEST_CASE("the ground decides about an automatic link") {
 		{"too far", "", {9001, 300, 0}, -1},
 		{"a ramp beside the way", "ramp 500 0 200 2500 1000 9000 up +x\nbox 2500 0 -9000 9000 1000 9000\n", {3000, 1300, 0}, -1},
 		{"stairs, to their edge", Stairs(), {3150, 2300, 0}, 0x8011},
-		{"stairs, to a place behind their edge", Stairs(), {3600, 2300, 0}, 0x8011},
+		{"stairs, to a place behind their edge", Stairs(), {3850, 2300, 0}, 0x8011},
 		{"stairs with a wall at their end", Stairs() + "box 3200 0 -9000 3300 3000 9000\n", {3600, 2300, 0}, -1},
 		{"a steep slope", "ramp 0 0 -9000 1000 1500 9000 up +x\nbox 1000 0 -9000 9000 1500 9000\n", {1400, 1800, 0}, -1},
 	};

@@ -49,8 +49,12 @@ struct CPassageTest {
 		if (!walks) {
 			return IsWayFree(from.pos, to.pos, box);
 		}
-		const f32 deviation = EmulateMoveTest(from.pos, to.pos, box);
-		return deviation >= 0 && deviation < MOST_DEVIATION;
+		const auto isNearby = [&box](const TEditNode& start, const TEditNode& end) {
+			const f32 deviation = EmulateMoveTest(start.pos, end.pos, box);
+			return deviation >= 0 && deviation < MOST_DEVIATION;
+		};
+		// Down stairs he leaves each step late, and so strays further from the line. But whoever gets up there also gets down.
+		return isNearby(from, to) || (to.pos.y < from.pos.y && isNearby(to, from));
 	}
 };
 
