@@ -268,9 +268,10 @@ void CTAIBaseBehavior::WaitForLift() {
 	}
 }
 
-// Whether he has come to a gap that a boat, lift or drawbridge is to close. He may always walk down from a ledge, and step over a chink.
+// Whether he has come to a gap that a boat, lift or drawbridge is to close. He may always walk down from a ledge, and step over a chink,
+// such as the one between a quay and a boat that lies there.
 bool CTAIBaseBehavior::IsPlatformAway() const {
-	static constexpr f32 EDGE = 700, CHINK = 400, LEDGE = 600;
+	static constexpr f32 AHEAD = 700, STEP = 100, CHINK = 800, LEDGE = 600;
 	if (!m_pLink || !m_pPrevious || (m_pLink->flags & (NLF_COOL | NLF_CLIMB | NLF_JUMP)) != NLF_COOL) {
 		return false;
 	}
@@ -281,7 +282,11 @@ bool CTAIBaseBehavior::IsPlatformAway() const {
 		const QVec3 place = onLink + (next - onLink) * share;
 		return IsInTheAir({place.x, here.y + (next.y - here.y) * share, place.z}); // a gangway may be steep
 	};
-	return isGap(EDGE) && isGap(EDGE + CHINK) && (next.y > here.y - LEDGE || IsInTheAir(next));
+	f32 edge = 0;
+	while (edge < AHEAD && !isGap(edge)) {
+		edge += STEP;
+	}
+	return isGap(edge) && isGap(edge + CHINK) && (next.y > here.y - LEDGE || IsInTheAir(next));
 }
 
 // Everybody takes another way from now on, if there is one.

@@ -177,7 +177,8 @@ TEST_CASE_FIXTURE(MovementGame, "A lift takes him up, but he takes the stairs do
 
 TEST_CASE("He walks down from a ledge, but waits for a boat or drawbridge that is away") {
 	const std::string quay = "box -20000 -500 -20000  1000 0 20000\n", pit = quay + "box 1000 -1500 -20000  9000 -1000 20000\n";
-	const std::string banks = pit + "box 2500 -1000 -20000  9000 0 20000\n", chink = quay + "box 1200 -500 -20000  9000 0 20000\n";
+	const std::string banks = pit + "box 2500 -1000 -20000  9000 0 20000\n",
+					  chink = "box -20000 -500 -20000  1450 0 20000\nbox 2200 -500 -20000  9000 0 20000\n";
 	const struct {
 		std::string level;
 		f32 nextHeight;
