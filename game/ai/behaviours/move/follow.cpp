@@ -217,17 +217,19 @@ void CTAIBFollow::FindSpot(const CEntity& leader) {
 		const QVec3 way = m_pActor->origin - leader.origin, here = Normalized({way.x, 0, way.z});
 		const auto getGoal = [&](const QVec3& side) { return Normalized(side + AngleForward(line) * AHEAD); };
 		i32 others = 0;
-		const QVec3 goal = getGoal(TakesLeft(leader, left, others) ? left : -left);
+		const QVec3 nearer = TakesLeft(leader, left, others) ? left : -left;
 		const f32 distance = GetDistanceFrom(leader);
 		const auto isOpen = [&](const QVec3& side) {
 			const QVec3 place = leader.origin + getGoal(side) * distance;
 			return !IsCutOff(leader.origin, place) && CanShoot(place, enemy);
 		};
+		const bool isNearerOpen = isOpen(nearer), isOtherOpen = !isNearerOpen && isOpen(-nearer);
+		const QVec3 goal = getGoal(others == 0 && isOtherOpen ? -nearer : nearer); // his leader may stand beside a gatepost
 		const bool isCrowded = others > 1 && !IsLineFree(m_pActor->origin, enemy);
 		const bool isRound = Dot(here, goal) < ASIDE; // he would push his leader ahead
 		const QVec3 place = leader.origin + (isRound ? Normalized(here + Normalized(here + goal)) : goal) * distance;
 		const bool isShut = isRound && IsCutOff(leader.origin, place); // by the wall in whose gateway his leader stands
-		ChoosePost(leader, !isCrowded && !isShut && (isOpen(left) || isOpen(-left)), others == 0, enemy);
+		ChoosePost(leader, !isCrowded && !isShut && (isNearerOpen || isOtherOpen), others == 0, enemy);
 		m_vSpot = m_bPosted ? m_vPost : place;
 		return;
 	}
