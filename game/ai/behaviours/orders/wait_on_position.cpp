@@ -174,8 +174,9 @@ void CTAIBWaitOnPosition::UpdateEnemyContact() {
 		if (m_eState == FIND_ENEMY) {
 			m_pActor->PlayAICry(FOUND_CRY, -1);
 		}
-		if (m_eState != HOLD_POSITION && m_eState != SMOKING) {
-			EndAndChange(0, HOLD_POSITION);
+		const State wanted = HasToReachPost() ? FORCE_BACK : HOLD_POSITION;
+		if (m_eState != wanted && m_eState != SMOKING) {
+			EndAndChange(0, wanted);
 		}
 		return;
 	}
@@ -185,6 +186,13 @@ void CTAIBWaitOnPosition::UpdateEnemyContact() {
 	} else if (m_eState == HOLD_POSITION && (m_dwMode & MAY_SEARCH)) {
 		SearchWhoIsLost();
 	}
+}
+
+// Who is to stay at a post has to get there first, whatever his comrades tell him about an enemy.
+bool CTAIBWaitOnPosition::HasToReachPost() const {
+	const CEntity* marker = m_Marker.Get();
+	return marker && !(m_dwMode & MAY_MOVE) && m_pActor->m_EnemyMemory.IsFromSquad() &&
+	       (m_eState == FORCE_BACK || IsAwayFrom(*m_pActor, *marker, m_fLeash));
 }
 
 // An enemy who has only just hidden may come out again.

@@ -43,6 +43,7 @@ private:
 	void ChangeState(State state);
 	void EndAndChange(i32 reason, State state);
 	void UpdateEnemyContact();
+	bool HasToReachPost() const;
 	void SearchWhoIsLost();
 	bool CanStartSmoking();
 	void KeepPost();
