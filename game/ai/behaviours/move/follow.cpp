@@ -176,23 +176,26 @@ bool CTAIBFollow::HasCompanion(const CMonster& other) const {
 	return leader && leader == m_Leader.Get();
 }
 
-// Of two companions, each takes the side on which he is from the other. Of more, those told a side take that one; the others, and who is
-// alone, take the nearer side. Also counts the others.
-bool CTAIBFollow::TakesLeft(const CEntity& leader, const QVec3& left, i32& others) const {
-	static constexpr f32 COMPANY = 1000;
-	const CMonster* other = nullptr;
-	others = 0;
+CTAIBFollow::Company CTAIBFollow::FindCompany(const CEntity& leader) const {
+	static constexpr f32 NEAR = 1000; // beyond his own distance
+	Company company;
 	for (i32 slot : g_pAIManager->m_Monsters) {
 		const CMonster* monster = g_pAIManager->m_Monsters[slot];
-		if (HasCompanion(*monster) && Distance(leader.origin, monster->origin) <= GetDistanceFrom(leader) + COMPANY) {
-			other = monster;
-			others++;
+		if (HasCompanion(*monster) && Distance(leader.origin, monster->origin) <= GetDistanceFrom(leader) + NEAR) {
+			company.last = monster;
+			company.count++;
 		}
 	}
-	if (others > 1 && IsBeside()) {
+	return company;
+}
+
+// Of two companions, each takes the side on which he is from the other. Of more, those told a side take that one; the others, and who is
+// alone, take the nearer side.
+bool CTAIBFollow::TakesLeft(const CEntity& leader, const QVec3& left, const Company& others) const {
+	if (others.count > 1 && IsBeside()) {
 		return m_nReserved16 == LEFT;
 	}
-	return Dot(left, m_pActor->origin - (others == 1 ? other->origin : leader.origin)) >= 0;
+	return Dot(left, m_pActor->origin - (others.count == 1 ? others.last->origin : leader.origin)) >= 0;
 }
 
 bool CTAIBFollow::IsTaken(const QVec3& place) const {
@@ -201,53 +204,61 @@ bool CTAIBFollow::IsTaken(const QVec3& place) const {
 	return LevelDistance(m_pActor->origin, place) > BODY && g_pAIManager->FindMonsterNear(known, 2, place, BODY);
 }
 
-// Behind his leader he would neither see nor shoot past him. So while he has an enemy and his leader doesn't walk, he goes to a side of him as
-// seen towards the enemy, and a little ahead, wherever his leader looks. Otherwise he stands behind him a little aside, also when he only
-// hears a fight: in a doorway he would never see the enemy past his standing leader.
 void CTAIBFollow::FindSpot(const CEntity& leader) {
-	static constexpr f32 WIDTH = 450, AHEAD = 0.4f, ASIDE = 0.7f;
 	static constexpr f32 WALKS = 1000; // faster than he pushes his leader when he goes round him
-	static constexpr f32 PEEK = 1;     // seconds in which a leader looks out of a doorway, and steps back
-	const bool hasEnemy = m_pActor->AIR_GetEnemyPtr();
-	const QVec3& enemy = m_pActor->AIR_LastEnemyPos();
-	m_vSpot = GetSpot(leader);
-	if (hasEnemy && HasBody(leader) && VectorLength(leader.m_vVelocity) < WALKS) {
-		const QEuler line = {0, VectorYaw(enemy - leader.origin), 0};
-		const QVec3 left = AngleSideVector(line);
-		const QVec3 way = m_pActor->origin - leader.origin, here = Normalized({way.x, 0, way.z});
-		const auto getGoal = [&](const QVec3& side) { return Normalized(side + AngleForward(line) * AHEAD); };
-		i32 others = 0;
-		const QVec3 nearer = TakesLeft(leader, left, others) ? left : -left;
-		const f32 distance = GetDistanceFrom(leader);
-		const auto isOpen = [&](const QVec3& side) {
-			const QVec3 place = leader.origin + getGoal(side) * distance;
-			return !IsCutOff(leader.origin, place) && CanShoot(place, enemy);
-		};
-		const bool isNearerOpen = isOpen(nearer), isOtherOpen = !isNearerOpen && isOpen(-nearer);
-		const QVec3 goal = getGoal(others == 0 && isOtherOpen ? -nearer : nearer); // his leader may stand beside a gatepost
-		const bool isCrowded = others > 1 && !IsLineFree(m_pActor->origin, enemy);
-		const bool isRound = Dot(here, goal) < ASIDE; // he would push his leader ahead
-		const QVec3 place = leader.origin + (isRound ? Normalized(here + Normalized(here + goal)) : goal) * distance;
-		const bool isShut = isRound && IsCutOff(leader.origin, place); // by the wall in whose gateway his leader stands
-		ChoosePost(leader, !isCrowded && !isShut && (isNearerOpen || isOtherOpen), others == 0, enemy);
-		m_vSpot = m_bPosted ? m_vPost : place;
+	if (m_pActor->AIR_GetEnemyPtr() && HasBody(leader) && VectorLength(leader.m_vVelocity) < WALKS) {
+		FindSpotInFight(leader);
 		return;
 	}
 	m_bPosted = false;
-	if (IsBeside()) {
-		return;
+	if (!IsBeside()) {
+		ChooseSideBehind(leader);
 	}
+	m_vSpot = GetSpot(leader);
+}
+
+// Behind his leader he would neither see nor shoot past him. So he goes to a side of him as seen towards the enemy, and a little ahead,
+// wherever his leader looks.
+void CTAIBFollow::FindSpotInFight(const CEntity& leader) {
+	static constexpr f32 AHEAD = 0.4f, ASIDE = 0.7f;
+	const QVec3& enemy = m_pActor->AIR_LastEnemyPos();
+	const QEuler line = {0, VectorYaw(enemy - leader.origin), 0};
+	const QVec3 left = AngleSideVector(line), ahead = AngleForward(line) * AHEAD;
+	const f32 distance = GetDistanceFrom(leader);
+	const auto isOpen = [&](const QVec3& side) {
+		const QVec3 place = leader.origin + Normalized(side + ahead) * distance;
+		return !IsCutOff(leader.origin, place) && CanShoot(place, enemy);
+	};
+	const Company others = FindCompany(leader);
+	const QVec3 nearer = TakesLeft(leader, left, others) ? left : -left;
+	const bool isNearerOpen = isOpen(nearer), isOtherOpen = !isNearerOpen && isOpen(-nearer);
+	const QVec3 side = others.count == 0 && isOtherOpen ? -nearer : nearer; // his leader may stand beside a gatepost
+
+	// From beyond his leader he goes there in an arc. The straight way would push his leader ahead.
+	const QVec3 way = m_pActor->origin - leader.origin, here = Normalized({way.x, 0, way.z}), there = Normalized(side + ahead);
+	const bool goesRound = Dot(here, there) < ASIDE;
+	const QVec3 place = leader.origin + (goesRound ? Normalized(here + Normalized(here + there)) : there) * distance;
+
+	const bool isShut = goesRound && IsCutOff(leader.origin, place); // by the wall in whose gateway his leader stands
+	const bool isCrowded = others.count > 1 && !IsLineFree(m_pActor->origin, enemy);
+	ChoosePost(leader, (isNearerOpen || isOtherOpen) && !isShut && !isCrowded, others.count == 0, enemy);
+	m_vSpot = m_bPosted ? m_vPost : place;
+}
+
+// Straight behind his leader, or a little aside when there is an enemy or an alarm ahead: in a doorway he would never see past him.
+void CTAIBFollow::ChooseSideBehind(const CEntity& leader) {
+	static constexpr f32 WIDTH = 450;
+	static constexpr f32 PEEK = 1; // seconds in which a leader looks out of a doorway, and steps back
 	if (IsStanding(leader)) {
 		m_fLeaderStood = g_fAITime;
 	}
-	QVec3 danger = enemy;
+	QVec3 danger = m_pActor->AIR_LastEnemyPos();
 	i32 kind = 0;
-	if (!hasEnemy && (g_fAITime - m_fLeaderStood > PEEK || !m_pActor->AIR_AlarmInFrame(danger, kind))) {
+	if (!m_pActor->AIR_GetEnemyPtr() && (g_fAITime - m_fLeaderStood > PEEK || !m_pActor->AIR_AlarmInFrame(danger, kind))) {
 		m_nReserved16 = BEHIND;
-	} else if (PointSegmentDistance(leader.origin, m_vSpot, danger) < std::min(WIDTH, m_fFollowDistance / 2)) {
+	} else if (PointSegmentDistance(leader.origin, GetSpot(leader), danger) < std::min(WIDTH, m_fFollowDistance / 2)) {
 		m_nReserved16 = Dot(danger - leader.origin, AngleSideVector(leader.angles)) > 0 ? BEHIND_LEFT : BEHIND_RIGHT;
 	}
-	m_vSpot = GetSpot(leader);
 }
 
 void CTAIBFollow::SetState(State state) {

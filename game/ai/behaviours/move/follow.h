@@ -24,6 +24,12 @@ private:
 	enum Side : i32 { LEFT = 1, RIGHT, BEHIND, BEHIND_LEFT, BEHIND_RIGHT };
 	enum State : u32 { MOVE_TO_POINT, EXACT_MOVE, WAIT };
 
+	// The other companions who are near their leader.
+	struct Company {
+		i32 count = 0;
+		const CMonster* last = nullptr;
+	};
+
 	void SetState(State state);
 	void NoteLeader(const CEntity& leader);
 	bool CanFightFromHere(const CEntity& leader) const;
@@ -35,7 +41,8 @@ private:
 	QVec3 GetSpot(const CEntity& leader) const;
 	static const CEntity* FindLeaderOf(const CEntity& other);
 	bool HasCompanion(const CMonster& other) const; // who follows the same leader
-	bool TakesLeft(const CEntity& leader, const QVec3& left, i32& others) const;
+	Company FindCompany(const CEntity& leader) const;
+	bool TakesLeft(const CEntity& leader, const QVec3& left, const Company& others) const;
 	bool IsTaken(const QVec3& place) const;
 	static bool IsCutOff(const QVec3& from, const QVec3& to);
 	static f32 GetGirth(const CEntity& leader);
@@ -46,6 +53,8 @@ private:
 	bool FindPost(const CEntity& leader, bool isAlone, const QVec3& enemy);
 	void ChoosePost(const CEntity& leader, bool hasRoom, bool isAlone, const QVec3& enemy);
 	void FindSpot(const CEntity& leader);
+	void FindSpotInFight(const CEntity& leader);
+	void ChooseSideBehind(const CEntity& leader);
 	bool MoveToSpot();
 	bool PlanWay();
 	QVec3 GetNextStep(const CEntity& leader) const;
