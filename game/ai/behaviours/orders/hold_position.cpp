@@ -192,7 +192,7 @@ TText CTAIBHoldPosition::GetWayLine() {
 	if (!HasLeftMarker() && !m_bReturns) {
 		return MakeText("rerun movetoposition %d 999999 noturn", FindAttackNode());
 	}
-	const char* manner = m_bReturns ? "exact" : ""; // a step beside his window he sees nobody
+	const char* manner = m_bReturns && !m_bNoEnemy ? "exact" : ""; // a step beside his window he sees nobody
 	m_bReturns = false;
 	if (HasLeftMarker() || !MayFightAt(m_vHoldPoint)) {
 		m_vHoldPoint = m_Marker.Get()->origin; // it may have moved
@@ -202,13 +202,18 @@ TText CTAIBHoldPosition::GetWayLine() {
 }
 
 // Beside his window or in a corner of the yard he would wait in vain for an enemy whom he sees from his post. So he goes back there, and
-// looks out for a while. On a boat he doesn't, because that has driven on since then.
+// looks out for a while.
 void CTAIBHoldPosition::ReturnToPost() {
-	const bool isOnBoat = m_pActor->m_pShadow && m_pActor->m_pShadow->m_nGroundEntity.Get();
-	if (!isOnBoat && m_Marker.Get() && EndSubBehavior(STOP_FOR_COVER, false)) {
+	if (HasPost() && EndSubBehavior(STOP_FOR_COVER, false)) {
 		m_bReturns = !IsAtPost();
 		m_bReturns ? SetState(ATTACK_TO_POSITION) : LookOut();
 	}
+}
+
+// On a boat he has none, because that has driven on since then.
+bool CTAIBHoldPosition::HasPost() const {
+	const bool isOnBoat = m_pActor->m_pShadow && m_pActor->m_pShadow->m_nGroundEntity.Get();
+	return m_bDefend && m_Marker.Get() && !isOnBoat;
 }
 
 bool CTAIBHoldPosition::IsAtPost() const {
@@ -360,6 +365,7 @@ void CTAIBHoldPosition::FightFromPlace() {
 		const bool isFound = FindSaferInTurn();
 		if (EndSubBehavior(isFound ? STOP_FOR_COVER : STOP_FOR_WEAPON, false)) {
 			SetState(isFound ? MOVE_TO_WAITING : STAY_ON_DUCK_SAFER);
+			m_fNextSaferTime = g_fAITime + PERIOD; // until then he may find cover
 		}
 		return;
 	}
@@ -446,8 +452,9 @@ void CTAIBHoldPosition::WaitForEnemy() {
 		SetState(MOVE_TO_WAITING);
 		return;
 	}
-	if (HasLeftMarker() && g_fAITime > m_fNextSaferTime) {
+	if ((HasLeftMarker() || (HasPost() && !IsAtPost())) && g_fAITime > m_fNextSaferTime) {
 		m_fNextSaferTime = g_fAITime + PERIOD; // there may be no way
+		m_bReturns = !HasLeftMarker();
 		SetState(ATTACK_TO_POSITION);
 		return;
 	}
@@ -581,6 +588,9 @@ void CTAIBHoldPosition::GoOnAfterWay() {
 }
 
 void CTAIBHoldPosition::GoOnAfterFight() {
+	if (m_eState == ATTACK_TO_POSITION && m_bNoEnemy && !HasLeftMarker()) {
+		m_vHoldPoint = m_pActor->origin; // somebody else may stand at the marker
+	}
 	if (m_eState == ATTACK_TO_POSITION && !m_pActor->AIR_LastEnemyTrue() && IsAtPost()) {
 		LookOut();
 		return;
@@ -613,11 +623,12 @@ void CTAIBHoldPosition::GoOnAfterWayToWait() {
 	}
 	const TNavNode* node = m_pActor->GetFrameNode();
 	const i32 tactic = node ? FindFreeTactic(*node, FIGHTING_SAFERS) : -1;
-	switch (tactic != -1 ? GetSaferState(node->tactics[tactic].flags) : NONE) {
-	case WALL_SAFER: SetState(WALL_SAFER); break;
-	case DUCK_SAFER: SetState(STAY_ON_DUCK_SAFER); break;
-	case LOW_SAFER: SetState(STAY_ON_LOW_SAFER); break;
-	default: break;
+	const State state = tactic != -1 ? GetSaferState(node->tactics[tactic].flags) : NONE;
+	if (state == WALL_SAFER) {
+		SetState(WALL_SAFER);
+	} else if (state != NONE) {
+		m_vHoldPoint = m_pActor->origin;
+		SetState(state == DUCK_SAFER ? STAY_ON_DUCK_SAFER : STAY_ON_LOW_SAFER);
 	}
 }
 

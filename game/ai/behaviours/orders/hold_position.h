@@ -83,6 +83,7 @@ private:
 	i32 FindAttackNode();
 	bool HasLeftMarker() const;
 	void ReturnToPost();
+	bool HasPost() const;
 	bool IsAtPost() const;
 	void LookOut();
 	TText GetWayLine();
