@@ -188,10 +188,11 @@ void CTAIBWaitOnPosition::UpdateEnemyContact() {
 	}
 }
 
-// Who is to stay at a post has to get there first, whatever his comrades tell him about an enemy.
+// What comrades tell him about an enemy doesn't keep him from his post, unless he has left it to fight or search.
 bool CTAIBWaitOnPosition::HasToReachPost() const {
 	const CEntity* marker = m_Marker.Get();
-	return marker && !(m_dwMode & MAY_MOVE) && m_pActor->m_EnemyMemory.IsFromSquad() &&
+	const bool hasLeft = m_eState == FIND_ENEMY || (m_eState == HOLD_POSITION && (m_dwMode & MAY_MOVE));
+	return marker && !hasLeft && m_pActor->m_EnemyMemory.IsFromSquad() &&
 	       (m_eState == FORCE_BACK || IsAwayFrom(*m_pActor, *marker, m_fLeash));
 }
 
