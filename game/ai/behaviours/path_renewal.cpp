@@ -381,12 +381,17 @@ bool CTAIBaseBehavior::WalkAndShoot() {
 	return true;
 }
 
-// An actor who has stood still for the time of a full turn plans again.
+// An actor who has stood still for the time of a full turn plans again. But not while he lets somebody go first: behind a doorway the
+// way round him might lead round the house.
 void CTAIBaseBehavior::UpdateStopTimeout(bool stopped) {
+	const bool letsPass = stopped && (m_dwState & AIBS_OCCUPIEDWAIT);
+	if (letsPass) {
+		m_flNodeTime += g_fAIFrameTime;
+	}
 	if (m_dwState & AIBS_REPATH) {
 		return;
 	}
-	if (!stopped) {
+	if (!stopped || letsPass) {
 		SetState(AIBS_STOPTIMER, false);
 	} else if (!(m_dwState & AIBS_STOPTIMER)) {
 		static constexpr f32 LEAST = 0.1f;

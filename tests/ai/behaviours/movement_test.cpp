@@ -261,17 +261,23 @@ TEST_CASE_FIXTURE(MovementGame, "Under a low ceiling he stays ducked") {
 	}
 }
 
-TEST_CASE_FIXTURE(MovementGame, "He waits once for somebody who stands on the node ahead") {
+TEST_CASE_FIXTURE(MovementGame, "He waits once for somebody who stands on the node ahead, and doesn't look for a way round meanwhile") {
 	DrawLine();
 	StartPath(3);
+	walker->m_dwState &= ~AIBS_CHECKTARGETMOVE;
+	actor.m_LegsYaw.speed = 720;
 	CEntity& other = *Add(ET_CUSTOM, {3000, 0, 0});
 	MoveTo({2200, 0, 0});
 	TNodeState& state = ground.states[walker->m_pCurrent->id];
 	state.SetOccupant(other.dwNumber, 1000);
 	const f32 start = g_fAITime;
+	walker->m_flNodeTime = start + 0.5f;
 	i32 waits = 0;
 	while (g_fAITime < start + 3) {
-		waits += walker->NeedStop() != ESK_GO;
+		const bool stops = walker->NeedStop() != ESK_GO;
+		waits += stops;
+		walker->UpdateStopTimeout(stops);
+		CHECK((!stops || !walker->PathNotActual({})));
 		MoveTo(actor.origin);
 	}
 	CHECK(waits >= 18); // 0.9 to 1.5 seconds
