@@ -24,6 +24,7 @@
 #include "game/physics/shadows/monster_shadow.h"
 
 static constexpr f32 FAR = 2500;    // from his place: he needs a path
+static constexpr f32 NEAR = 500;    // almost there
 static constexpr f32 CLOSEST = 900; // to a leader with a body: closer he would push him ahead for ever
 
 static bool IsStanding(const CEntity& leader) {
@@ -177,11 +178,11 @@ bool CTAIBFollow::HasCompanion(const CMonster& other) const {
 }
 
 CTAIBFollow::Company CTAIBFollow::FindCompany(const CEntity& leader) const {
-	static constexpr f32 NEAR = 1000; // beyond his own distance
+	static constexpr f32 BEYOND = 1000; // his own distance
 	Company company;
 	for (i32 slot : g_pAIManager->m_Monsters) {
 		const CMonster* monster = g_pAIManager->m_Monsters[slot];
-		if (HasCompanion(*monster) && Distance(leader.origin, monster->origin) <= GetDistanceFrom(leader) + NEAR) {
+		if (HasCompanion(*monster) && Distance(leader.origin, monster->origin) <= GetDistanceFrom(leader) + BEYOND) {
 			company.last = monster;
 			company.count++;
 		}
@@ -304,55 +305,73 @@ bool CTAIBFollow::CanFightFromHere(const CEntity& leader) const {
 	       (!m_bPosted || (IsLineFree(here, enemy) && CanShoot(here, enemy)));
 }
 
+// Whether his place isn't where it was when he came to rest. A little doesn't count while his leader stands, as nobody stands quite still, nor
+// if his place is in a wall: he would only push his leader along it, with each new attempt.
+bool CTAIBFollow::HasPlaceMoved(const CEntity& leader) const {
+	static constexpr f32 SAME = 1, LAST_STEP = 300;
+	const f32 change = std::fabs(GetDistance() - m_fHoldDistance);
+	return change > SAME && (change > LAST_STEP || (!IsStanding(leader) && !IsCutOff(leader.origin, m_vSpot)));
+}
+
 // Near a standing leader he gives up the last steps after a while. Otherwise he would walk against a wall before his place, or to and fro
 // where no way leads to it.
-void CTAIBFollow::ChooseState(const CEntity& leader) {
-	static constexpr f32 THERE = 50, NEAR = 500, PATIENCE = 3, BEFORE_WALLS = 0.7f, LONGEST = 15;
-	if (m_pActor->m_pShadow && m_pActor->m_pShadow->GetPassengerData()) {
-		SetState(WAIT); // he rides, perhaps beside his leader, and keeps his seat
-		return;
-	}
+bool CTAIBFollow::GivesUp(const CEntity& leader, bool isNearLeader) {
+	static constexpr f32 PATIENCE = 3, BEFORE_WALLS = 0.7f, LONGEST = 15;
 	const f32 distance = GetDistance();
-	const bool leaderStands = IsStanding(leader);
-	// Before he comes to rest he moves on a little, and nobody stands quite still. If his place is in a wall, he would only push his leader
-	// along it, with each new attempt.
-	static constexpr f32 SAME = 1, LAST_STEP = 300;
-	const bool canFight = CanFightFromHere(leader);
-	const f32 change = std::fabs(distance - m_fHoldDistance);
-	m_bHolding = m_bHolding && (canFight || change <= SAME || (change <= LAST_STEP && (leaderStands || IsCutOff(leader.origin, m_vSpot))));
-	if (m_bHolding) {
-		return;
-	}
-	NoteLeader(leader);
-	const bool isNearLeader = !m_bCutOff && LevelDistance(m_pActor->origin, leader.origin) <= m_fFollowDistance + FAR;
-	const bool isOverEdge = isNearLeader && IsInTheAir(m_vSpot) && LeadsOverEdge(m_pActor->origin, m_vSpot - m_pActor->origin);
-	const bool isThere = distance <= (canFight ? NEAR : THERE) && !m_bCutOff;
-	if (leaderStands && isNearLeader && HasBody(leader) && m_pActor->AIR_GetEnemyPtr() && IsTaken(m_vSpot)) {
-		SetState(WAIT); // or in a fight the two would push each other and their leader about
-		return;
-	}
-	if (isThere || isOverEdge) {
-		m_fHoldDistance = distance;
-		// To correct his last step he would make another one, and push his leader with each.
-		m_bHolding = isThere && (leaderStands || canFight);
-		SetState(WAIT);
-		return;
-	}
 	// A wall may stand between him and his place, or his place may lie inside it.
 	const bool isBlocked = m_eState == EXACT_MOVE && IsBlocked();
 	const bool isInWall = isNearLeader && !m_pActor->AIR_GetEnemyPtr() && IsCutOff(leader.origin, m_vSpot);
 	const f32 longest = isInWall ? PATIENCE : LONGEST;
 	const bool hasTriedAll = m_fNearSince >= 0 && g_fAITime - m_fNearSince > longest && distance <= FAR + m_fFollowDistance;
 	const bool isAlmostThere = (distance <= NEAR && !m_bCutOff) || isBlocked || hasTriedAll;
-	SetState(distance > FAR || m_bCutOff ? MOVE_TO_POINT : EXACT_MOVE);
-	if (!leaderStands || !isAlmostThere) {
+	if (!IsStanding(leader) || !isAlmostThere) {
 		m_fStillTimer = -1;
-	} else if (m_fStillTimer < 0) {
+		return false;
+	}
+	if (m_fStillTimer < 0) {
 		m_fStillTimer = g_fAITime + (hasTriedAll ? 0 : isBlocked ? BEFORE_WALLS : PATIENCE);
-	} else if (g_fAITime > m_fStillTimer) {
-		m_fHoldDistance = distance;
-		m_bHolding = true;
-		SetState(WAIT);
+		return false;
+	}
+	return g_fAITime > m_fStillTimer;
+}
+
+// If he holds, he stays until HasPlaceMoved.
+void CTAIBFollow::Rest(bool holds) {
+	m_fHoldDistance = GetDistance();
+	m_bHolding = holds;
+	SetState(WAIT);
+}
+
+void CTAIBFollow::ChooseState(const CEntity& leader) {
+	static constexpr f32 THERE = 50;
+	if (m_pActor->m_pShadow && m_pActor->m_pShadow->GetPassengerData()) {
+		SetState(WAIT); // he rides, perhaps beside his leader, and keeps his seat
+		return;
+	}
+	const bool canFight = CanFightFromHere(leader);
+	m_bHolding = m_bHolding && (canFight || !HasPlaceMoved(leader));
+	if (m_bHolding) {
+		return;
+	}
+	NoteLeader(leader);
+	const bool isNearLeader = !m_bCutOff && LevelDistance(m_pActor->origin, leader.origin) <= m_fFollowDistance + FAR;
+	if (IsStanding(leader) && isNearLeader && HasBody(leader) && m_pActor->AIR_GetEnemyPtr() && IsTaken(m_vSpot)) {
+		SetState(WAIT); // or in a fight the two would push each other and their leader about
+		return;
+	}
+	const f32 distance = GetDistance();
+	if (distance <= (canFight ? NEAR : THERE) && !m_bCutOff) {
+		Rest(IsStanding(leader) || canFight); // to correct his last step he would make another one, and push his leader with each
+		return;
+	}
+	if (isNearLeader && IsInTheAir(m_vSpot) && LeadsOverEdge(m_pActor->origin, m_vSpot - m_pActor->origin)) {
+		Rest(false);
+		return;
+	}
+	const bool givesUp = GivesUp(leader, isNearLeader);
+	SetState(distance > FAR || m_bCutOff ? MOVE_TO_POINT : EXACT_MOVE);
+	if (givesUp) {
+		Rest(true);
 	}
 }
 

@@ -33,6 +33,9 @@ private:
 	void SetState(State state);
 	void NoteLeader(const CEntity& leader);
 	bool CanFightFromHere(const CEntity& leader) const;
+	bool HasPlaceMoved(const CEntity& leader) const;
+	bool GivesUp(const CEntity& leader, bool isNearLeader);
+	void Rest(bool holds);
 	void ChooseState(const CEntity& leader);
 	void TakeGait();
 	bool IsBeside() const { return m_nReserved16 == LEFT || m_nReserved16 == RIGHT; }
