@@ -16,6 +16,10 @@
 static constexpr i32 WENT_ROUND = -2;
 static constexpr u8 SHUNNED = 255; // a detour of so many times its length is better than the link
 
+static QVec3 OnMap(const QVec3& way) {
+	return {way.x, 0, way.z};
+}
+
 // The one after that to which he goes.
 static const TNavNode* GetNextNode(const CNodePath* path) {
 	return path && path->m_nCursor < path->m_nCount ? path->m_ppNodes[path->m_nCursor] : nullptr;
@@ -63,8 +67,7 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 	const bool comesByLift = m_pLink && m_pPrevious && LeadsUpByLift(*m_pPrevious, node); // and leaves it straight ahead
 	if (node.flags & NNF_EXACT) {
 		// A runner would pass it with his next step.
-		const auto onMap = [](const QVec3& point) { return QVec3{point.x, 0, point.z}; };
-		return isThere && PointSegmentDistance(onMap(node.pos), onMap(before), onMap(origin)) < ON_THE_NODE;
+		return isThere && PointSegmentDistance(OnMap(node.pos), OnMap(before), OnMap(origin)) < ON_THE_NODE;
 	}
 	const BBox& box = *m_pActor->GetWorldBox();
 	const auto isInside = [&box](const QVec3& point) {
@@ -236,8 +239,7 @@ bool CTAIBaseBehavior::PathFinished() const {
 // the link ends before he could get there, or when he has passed its end, he walks straight to the end.
 static void HoldOnLink(CActor& actor, const QVec3& from, const QVec3& to) {
 	static constexpr f32 PULL = 0.05f, SIDEWARDS = 0.5f; // seconds of his way, and the share of it that they bring him aside
-	const auto onMap = [](const QVec3& way) { return QVec3{way.x, 0, way.z}; };
-	const QVec3 along = Normalized(onMap(to - from)), way = onMap(actor.origin - from);
+	const QVec3 along = Normalized(OnMap(to - from)), way = OnMap(actor.origin - from);
 	const QVec3 aside = way - along * Dot(way, along);
 	const f32 distance = VectorLength(aside), pull = PULL * actor.m_flVelocity * actor.m_fSpeedFactor;
 	const f32 left = Dot(to - actor.origin, along);
@@ -295,15 +297,9 @@ void CTAIBaseBehavior::ShunLift() {
 	SetState(AIBS_REPATH, true);
 }
 
-bool CTAIBaseBehavior::MoveAlongPath(bool face) {
-	if (!UpdateDuckForPassage()) {
-		SetState(AIBS_PATHNOTACTUAL, true);
-	}
-	const f32 straight = m_pPath ? m_pPath->m_fStraightLength : 0;
-	if (m_pPath && straight > ai_speedboostmindist.Float()) {
-		m_pActor->RequestExactRun();
-	}
-	static constexpr f32 NEAR = 300;
+// To the next node, or to the middle of the lift that takes him there. Whether he is to stand still until a lift, boat or drawbridge has moved.
+bool CTAIBaseBehavior::SteerAlongPath() {
+	static constexpr f32 ON_THE_LIFT = 300;
 	const TNavNode* lift = GetLiftNode();
 	const bool isAway = !lift && IsPlatformAway();
 	if (lift || isAway) {
@@ -315,6 +311,28 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	if ((m_pCurrent->flags & NNF_EXACT) && m_pCurrent->id != m_nWayOut) {
 		HoldOnLink(*m_pActor, m_pPrevious ? m_pPrevious->pos : m_pActor->origin, m_pCurrent->pos);
 	}
+	return isAway || (lift && LevelDistance(m_pActor->origin, lift->pos) < ON_THE_LIFT);
+}
+
+void CTAIBaseBehavior::FaceEnemyOrWay() {
+	if (m_pActor->AIR_LastEnemyTrue() && m_pActor->CanTurnToEnemy()) {
+		m_pActor->AIC_BodyYawToEnemy();
+		m_pActor->AIC_AimAtLastEnemyPos();
+	} else {
+		LookStraight();
+	}
+}
+
+// Never fails.
+bool CTAIBaseBehavior::MoveAlongPath(bool face) {
+	if (!UpdateDuckForPassage()) {
+		SetState(AIBS_PATHNOTACTUAL, true);
+	}
+	const f32 straight = m_pPath ? m_pPath->m_fStraightLength : 0;
+	if (m_pPath && straight > ai_speedboostmindist.Float()) {
+		m_pActor->RequestExactRun();
+	}
+	const bool waitsForPlatform = SteerAlongPath();
 	const i32 gait = m_pActor->CalcMoveType();
 	if (gait == EMT_MOVE_RUSH || gait == EMT_MOVE_RUSHNOHACK) {
 		FaceWhileRushing(straight);
@@ -325,8 +343,7 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	}
 	m_pActor->YieldToPlayers();
 	const EStopKind stop = NeedStop();
-	const bool isOnLift = lift && LevelDistance(m_pActor->origin, lift->pos) < NEAR;
-	const bool rests = stop == ESK_GO && !stands && (isOnLift || isAway || RestsBeforeObstacle());
+	const bool rests = stop == ESK_GO && !stands && (waitsForPlatform || RestsBeforeObstacle());
 	const bool waits = HasWaitedLong(stop != ESK_GO);
 	NoteProgress(stop == ESK_GO && !rests);
 	ApplyMoveDirectionBits();
@@ -344,12 +361,7 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	}
 	UpdateStopTimeout(stop != ESK_GO);
 	if (face) {
-		if (m_pActor->AIR_LastEnemyTrue() && m_pActor->CanTurnToEnemy()) {
-			m_pActor->AIC_BodyYawToEnemy();
-			m_pActor->AIC_AimAtLastEnemyPos();
-		} else {
-			LookStraight();
-		}
+		FaceEnemyOrWay();
 	}
 	return true;
 }

@@ -376,6 +376,8 @@ private:
 	void WaitForLift();
 	bool IsPlatformAway() const;
 	void ShunLift();
+	bool SteerAlongPath();
+	void FaceEnemyOrWay();
 	void NoteProgress(bool walks);
 	void FaceWhileRushing(f32 straight);
 	EStopKind WaitForOccupant();
