@@ -6,6 +6,8 @@
 
 #include "game/ai/behaviours/tactical_behavior.h"
 
+class CMonster;
+
 class CTAIBStayAttack : public CTAIBaseBehavior {
 public:
 	void SetParametrs(const CVarsContainer& words) override;
@@ -56,11 +58,13 @@ private:
 		bool isExact = false;
 	};
 
+	static f32 Between(f32 low, f32 high); // at random
 	void ProcessTravel();
 	void CheckPosition(); // while he approaches
 	void StayFor(f32 seconds);
 	bool CanShootDucked();
 	void StepOutOfFriend();
+	bool StepOutOf(const CMonster& other);
 	void StepToParapet();
 	bool CanStepTo(const QVec3& place);
 	bool IsFriendInLine() const;
