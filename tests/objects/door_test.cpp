@@ -148,8 +148,8 @@ TEST_CASE("a door opens away from somebody who comes, or in the direction that a
 	CDoorEx& door = *game.door;
 	f32 ends[2];
 	for (i32 side : {0, 1}) {
-		game.actor->SetOrigin({side ? 50300.0f : 49700.0f, 0, -1000});
-		game.actor->SetFlags(false, EF_HIDDEN); // it sleeps
+		game.actor->SetOrigin({side ? 51000.0f : 49000.0f, 0, -1000}); // so far only a swinging arm has reached the door's area
+		game.actor->SetFlags(false, EF_HIDDEN);                        // it sleeps
 		door.OnEnter(game.actor);
 		game.Frame(300);
 		BBox box = *door.GetWorldBox();

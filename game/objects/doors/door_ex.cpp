@@ -214,7 +214,7 @@ void CDoorEx::OnEnter(CEntity* other) {
 	} else if (!(m_dwDoorFlags & (DXF_OPENED | DXF_OPENING))) {
 		m_dwDoorFlags |= DXF_MAY_CHOOSE;
 		if (!IsLocked()) {
-			StartOpening(nullptr);
+			StartOpening(other);
 		}
 		UpdateCrewed();
 	}
