@@ -191,6 +191,23 @@ TEST_CASE_FIXTURE(WalkGame, "The search for an enemy ends when its time is over,
 	CHECK(attack->TakeResult() == ebrEnemyDetected);
 }
 
+TEST_CASE_FIXTURE(WalkGame, "He looks for somebody where that one went, although he hears nothing") {
+	hunter.m_nEnemyUID = enemy.m_nUID;
+	for (const f32 side : {-1.0f, 1.0f}) {
+		Place(hunter, {BEGIN + 3 * STEP, 0, 0});
+		hunter.m_EnemyMemory.pNode = ground.FindNode(hunter.origin + QVec3{side * STEP, 0, 0});
+		hunter.m_EnemyMemory.vVelocity = {side * 3000, 0, 0};
+		hunter.m_EnemyMemory.fSpeed = 3000;
+		hunter.m_EnemyMemory.fTimeSeen = g_fAITime - 1;
+		g_nAIFrame++;
+		CHECK(Run("findenemy", 1) == 0);
+		CHECK((Walked() - 3 * STEP) * side > 2000);
+		attack->Stop();
+		DeleteBehavior(attack);
+		attack = nullptr;
+	}
+}
+
 TEST_CASE_FIXTURE(HuntGame, "He goes back from the enemy until both ways are long enough") {
 	enemy.origin = {BEGIN - 3000, 0, 0};
 	TellOfEnemy();

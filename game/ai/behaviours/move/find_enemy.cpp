@@ -115,7 +115,7 @@ bool CTAIBFindEnemy::ChangeGoal() {
 	return IsGoalUseful() || FindWanderGoal();
 }
 
-// A node as far ahead as he could have run since then, but not too far from the noise.
+// A node as far ahead as he could have run since then, but not too far from the noise if there is one.
 TNavNode* CTAIBFindEnemy::GuessNode(f32 speed, TNavNode* alarm) {
 	static constexpr f32 LONG = 20000, TOO_FAR = 25000;
 	TNodeSearch<TFindEnemyAwayMovement> search;
@@ -132,7 +132,7 @@ TNavNode* CTAIBFindEnemy::GuessNode(f32 speed, TNavNode* alarm) {
 		}
 	}
 	TNavNode* guess = search.SearchNode();
-	return guess && alarm && PathLength(guess, alarm, true) <= TOO_FAR ? guess : alarm;
+	return guess && (!alarm || PathLength(guess, alarm, true) <= TOO_FAR) ? guess : alarm;
 }
 
 bool CTAIBFindEnemy::IsGoalUseful() {
