@@ -1,22 +1,15 @@
-// Where an actor looks, how he looks around, and small questions that several behaviours ask.
+// Where an actor looks, and how he looks around.
 #include <algorithm>
-#include <cmath>
+#include <limits>
 
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/tactical_behavior.h"
-#include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
-#include "game/ai/navigation/search/node_path.h"
-#include "game/ai/squads/tai_master.h"
 #include "game/core/ai_timer.h"
 #include "game/core/alarm_types.h"
 #include "game/core/random.h"
-#include "game/entities/traces/trace_request.h"
-
-static constexpr f32 FOREVER = std::numeric_limits<f32>::max();
 
 // --- The look point
 
@@ -72,7 +65,7 @@ void CTAIBaseBehavior::GuessEnemyPoint() {
 		SetState(AIBS_GUESSPHASE, isGuess);
 		m_flGuessPhaseTime = isGuess                   ? g_fAITime + PHASES * m_flGuessFactor
 		                     : m_flGuessFactor > LEAST ? g_fAITime + PHASES * (1 - m_flGuessFactor)
-		                                               : FOREVER;
+		                                               : std::numeric_limits<f32>::max();
 	}
 	SetLookPoint(m_dwState & AIBS_GUESSPHASE ? GetRealEnemyPoint() : m_pActor->AIR_LastEnemyPos());
 }
@@ -140,184 +133,4 @@ void CTAIBaseBehavior::LookAround(QVec3* alarmPoint, i32* alarmKind) {
 		m_flLookAroundTime = g_fAITime + std::max(5.0f, weight * weight * (7 + 8 * RandomShare()));
 		m_nLookAroundState = FACING;
 	}
-}
-
-// --- Questions
-
-// Whether the enemy aims at him or close by. He counts as there for a moment longer.
-bool CTAIBaseBehavior::IsOnEnemyFireLine() {
-	static constexpr f32 AFTERWARDS = 0.5f;
-	if (m_dwFireLineFrame == g_nAIFrame) {
-		return m_dwState & AIBS_ONFIRELINE;
-	}
-	m_dwFireLineFrame = g_nAIFrame;
-	if (m_pActor->m_EnemyMemory.m_nEnemyMemoryState == EMS_NONE) {
-		SetState(AIBS_ONFIRELINE, false);
-		return false;
-	}
-	if (DoesEnemyAimAtMe()) {
-		m_flFireLineUntil = g_fAITime + AFTERWARDS;
-	}
-	const bool isThere = g_fAITime < m_flFireLineUntil;
-	SetState(AIBS_ONFIRELINE, isThere);
-	return isThere;
-}
-
-bool CTAIBaseBehavior::DoesEnemyAimAtMe() const {
-	static constexpr i32 SEEN_WELL = 70;
-	static constexpr f32 ROOM = 500;
-	if (GetVisibilityToEnemy() <= SEEN_WELL) {
-		return false;
-	}
-	const BBox& body = *m_pActor->GetLocalBox();
-	const QVec3 half = (body.max - body.min) / 2;
-	QVec3 centre;
-	m_pActor->GetCenterOffset(centre);
-	const QVec3 way = m_pActor->origin + half - (m_pActor->AIR_LastEnemyPos() + centre);
-	const f32 radius = VectorLength(half) + ROOM, distance = VectorLength(way);
-	const f32 measured = distance / std::hypot(distance, radius);
-	const f32 limit = std::fabs(m_flFireLineCosine) <= 1 ? m_flFireLineCosine : measured;
-	return CosineBetween(way, AngleForward(m_pActor->m_EnemyMemory.vFacing)) > limit;
-}
-
-bool CTAIBaseBehavior::CanReachEnemyDirectly() {
-	static constexpr u32 IN_THE_WAY = 0x10A8820; // types of entities
-	static constexpr f32 MOST_OF_THE_WAY = 0.95f;
-	const CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
-	return enemy && CanWalkStraight(enemy->origin, IN_THE_WAY, MOST_OF_THE_WAY);
-}
-
-bool CTAIBaseBehavior::CanLeavePath(const QVec3& target) const {
-	static constexpr f32 ALMOST_ALL_THE_WAY = 0.95f; // the place may be close to a wall
-	return CanWalkStraight(target, 0, ALMOST_ALL_THE_WAY) && !IsOnLedge(target) && !IsBeyondPit(target);
-}
-
-bool CTAIBaseBehavior::CanWalkStraight(const QVec3& to, u32 types, f32 leastFraction) const {
-	static constexpr i32 PASSED = 0x44;
-	static constexpr f32 STEP = 200, NARROWER = 60;
-	BBox body = *m_pActor->GetLocalBox();
-	body.min += {NARROWER, 0, NARROWER};
-	body.max -= {NARROWER, STEP, NARROWER};
-	const QVec3 up = {0, STEP, 0};
-	const QVec3 start = m_pActor->origin + up, end = to + up;
-	TraceResult way{};
-	TraceRequest request{&way, &start, &end, &body, PASSED};
-	request.filter.ignored = m_pActor;
-	request.filter.typeMask = types;
-	SweepTraceOverlap(request);
-	const CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
-	return (!way.startSolid && way.fraction >= leastFraction) || (enemy && way.entity == enemy->dwNumber);
-}
-
-bool CTAIBaseBehavior::AreActorAndEnemyOnNodes() {
-	static constexpr u16 ON_GROUND = 0x1;
-	const auto isOn = [](const TNavNode* node, const QVec3& point) { return node && node->IsInRadius(point, node->radius); };
-	const TEnemyMemory& enemy = m_pActor->m_EnemyMemory;
-	if (m_pActor->HasEnemy() && !(enemy.wFlags & ON_GROUND) && !isOn(enemy.pNode, enemy.vPosition)) {
-		return false;
-	}
-	return (m_pActor->m_dwMonsterFlags & MNF_ON_GROUND) || isOn(m_pActor->GetFrameNode(), m_pActor->origin);
-}
-
-// Worth a rush. Without a path the gait decides.
-bool CTAIBaseBehavior::IsLongRun() {
-	static constexpr f32 SHORT = 5000;
-	const i32 gait = m_pActor->CalcMoveType();
-	if (gait == EMT_MOVE_RUSH || gait == EMT_MOVE_RUSHNOHACK) {
-		return true;
-	}
-	return m_pPath && m_pPath->m_fTotalLength >= SHORT && !(m_pMoveGoal && m_pMoveGoal->IsInRadius(m_pActor->origin, SHORT));
-}
-
-bool CTAIBaseBehavior::IsAttackBlockedTooLong() {
-	static constexpr f32 TOO_LONG = 1;
-	if (!m_pActor->AIR_LastEnemyTrue() || !(m_pActor->m_pAttackBrain->m_dwFlags & ABF_BLOCKED)) {
-		m_flAttackBlockedSince = FOREVER;
-		return false;
-	}
-	m_flAttackBlockedSince = std::min(m_flAttackBlockedSince, g_fAITime);
-	return g_fAITime - m_flAttackBlockedSince > TOO_LONG;
-}
-
-bool CTAIBaseBehavior::HasDamageAlarm() {
-	return m_pActor->m_nAlarmType == eatDamage && (m_pActor->m_dwActorState & AISS_ALARM);
-}
-
-const CTAIEnemy* CTAIBaseBehavior::GetEnemyRecord() const {
-	const CTAIMaster* master = m_pActor->m_pMaster;
-	return master && master->m_Enemies.IsUsed(m_pActor->m_nEnemyRecord) ? &master->m_Enemies[m_pActor->m_nEnemyRecord] : nullptr;
-}
-
-QVec3 CTAIBaseBehavior::GetDangerPoint() const {
-	CTAIMaster* squad = m_pActor->GetMaster();
-	if (!squad) {
-		return m_pActor->AIR_LastEnemyPos();
-	}
-	if (squad->m_EnemyCenter.refreshTime < g_fAITime) {
-		squad->UpdateEnemyGroupCenter();
-	}
-	return squad->m_EnemyCenter.pos;
-}
-
-i32 CTAIBaseBehavior::GetVisibilityToEnemy() const {
-	const CTAIEnemy* enemy = GetEnemyRecord();
-	return enemy && m_pActor->m_nMasterSlot >= 0 ? enemy->m_EVis[m_pActor->m_nMasterSlot] : 0;
-}
-
-bool CTAIBaseBehavior::KnowsEnemyPlace() const {
-	return m_pActor->AIR_LastEnemyNoDoubt() && !m_pActor->m_EnemyMemory.IsFromSquad();
-}
-
-bool CTAIBaseBehavior::IsEnemyAtNode() const {
-	static constexpr f32 SAME_HEIGHT = 750;
-	CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
-	const TNavNode* node = enemy ? enemy->GetFrameNode() : nullptr;
-	return node && std::fabs(std::trunc(enemy->origin.y - node->pos.y)) <= SAME_HEIGHT &&
-	       (node->IsInRadius(enemy->origin, 2 * f32(node->radius)) || g_pGroundNodes->IsInStraightReach(*enemy, *node));
-}
-
-bool CTAIBaseBehavior::IsAttackBusy() {
-	return m_pActor->AIR_IsAttackBusy();
-}
-
-bool CTAIBaseBehavior::IsEnemyPlayer() const {
-	const CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
-	return enemy && enemy->m_dwType == ET_PLAYER;
-}
-
-bool CTAIBaseBehavior::IsEnemyLow() const {
-	CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
-	CMonster* creature = enemy ? enemy->GetMonster() : nullptr;
-	return creature && creature->IsBodyLow();
-}
-
-bool CTAIBaseBehavior::CanUseWeapon(i32 weapon) const {
-	return m_pActor->IsWeaponReady(weapon, 1) || m_pActor->IsWeaponReady(weapon, 2) || m_pActor->IsWeaponReady(weapon, 3);
-}
-
-void CTAIBaseBehavior::SetMovePoint(const QVec3& point) {
-	m_vMovePoint = point;
-	m_flMovePointDistance = std::hypot(point.x - m_pActor->origin.x, point.z - m_pActor->origin.z);
-}
-
-// Or passed: then he moves away from it.
-bool CTAIBaseBehavior::MovePointApproached(f32 radius) {
-	const f32 before = m_flMovePointDistance;
-	SetMovePoint(m_vMovePoint);
-	return m_flMovePointDistance < radius || m_flMovePointDistance > before + radius / 2;
-}
-
-bool CTAIBaseBehavior::CanUseGunAttack() {
-	const CAttackBrain& brain = *m_pActor->m_pAttackBrain;
-	for (i32 type : {EAT_SUBMACHINE, EAT_RIFLE, EAT_PISTOL}) {
-		if (brain.IsTypeReady(type)) {
-			return brain.IsTypeEnabled(type);
-		}
-	}
-	return false;
-}
-
-bool CTAIBaseBehavior::CanUseGrenadeAttack() {
-	const CAttackBrain& brain = *m_pActor->m_pAttackBrain;
-	return brain.IsTypeReady(EAT_GRENADE) && brain.IsTypeEnabled(EAT_GRENADE);
 }

@@ -133,11 +133,6 @@ bool CTAIBaseBehavior::SteerToNode(const TNavNode& node) {
 	return true;
 }
 
-bool CTAIBaseBehavior::LeadsOverEdge(const QVec3& here, const QVec3& way) {
-	static constexpr f32 AHEAD = 700;
-	return IsInTheAir(here + Normalized(QVec3{way.x, 0, way.z}) * AHEAD);
-}
-
 bool CTAIBaseBehavior::SteerToPoint(const QVec3& point) {
 	static constexpr f32 ARRIVED = 0.001f, WEAK = 0.01f;
 	SetState(AIBS_OBSTACLE, false);

@@ -9,8 +9,8 @@
 //   UpdateMovement           what the actor faces
 //   WalkAndShoot             the step itself; false ends the behaviour
 //
-// Without a path SteerToPoint takes him to a point. path_*.cpp, steering.cpp, looking.cpp and glancing.cpp hold the parts
-// of the engine, and start_rules.cpp the sub-behaviours that all of them start.
+// Without a path SteerToPoint takes him to a point. path_*.cpp, walls_and_ledges.cpp, steering.cpp, looking.cpp and
+// glancing.cpp hold the parts of the engine, and start_rules.cpp the sub-behaviours that all of them start.
 #pragma once
 
 #include <limits>

@@ -3,6 +3,9 @@
 // He goes himself nowhere: each state starts the behaviour that does the work, and its end leads to the next state. The place
 // is a marker or a node; with "def" he guards it, and waits there for an enemy. The timeout is how long he stays in one cover
 // on average, in seconds.
+//
+//     hold_position.cpp          what he does, state by state
+//     hold_position_places.cpp   where: cover, his post, the edge of a wall
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"

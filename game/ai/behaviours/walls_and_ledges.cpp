@@ -1,0 +1,163 @@
+// What lies on the straight way that an actor would go: walls, ledges and pits, which the navigation graph leads round.
+#include <cmath>
+#include <utility>
+
+#include "engine/math/vector.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/behaviours/tactical_behavior.h"
+#include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/ai/navigation/search/node_path.h"
+#include "game/entities/traces/trace_request.h"
+#include "game/physics/shadows/monster_shadow.h"
+
+static constexpr QVec3 KNEE = {0, 600, 0}; // above steps
+static constexpr QVec3 FROM_NODE_TO_KNEE = {0, 300, 0};
+static constexpr u32 PLATFORMS = ET_CUSTOM | ET_SIMPLEPHYSIC | ET_COMPOSITEPHYSIC; // lifts, boats and bridges
+
+// In a doorway he may touch the jamb on the way: his feelers lead him past it.
+bool CTAIBaseBehavior::IsBehindWall(const QVec3& here, const TNavNode& node) {
+	return NavTrace(here + KNEE, node.pos + FROM_NODE_TO_KNEE, {}, GROUND_MASK).fraction < 1;
+}
+
+// Whether the ground on the straight way up to the node rises by more than a step at once, as at the open side of stairs.
+bool CTAIBaseBehavior::IsBelowLedge(const QVec3& here, const TNavNode& node) {
+	static constexpr f32 STEP = 350, STRIDE = 250;
+	const QVec3 from = here + KNEE, way = node.pos + FROM_NODE_TO_KNEE - from;
+	const i32 count = way.y > STEP ? i32(VectorLength(way) / STRIDE) : 0;
+	f32 ground = here.y;
+	for (i32 i = 1; i <= count; i++) {
+		const f32 before = std::exchange(ground, TraceGround(from + way * (f32(i) / f32(count)), {}).end.y);
+		if (ground - before > STEP) {
+			return true;
+		}
+	}
+	return false;
+}
+
+bool CTAIBaseBehavior::LeadsOverEdge(const QVec3& here, const QVec3& way) {
+	static constexpr f32 AHEAD = 700;
+	return IsInTheAir(here + Normalized(QVec3{way.x, 0, way.z}) * AHEAD);
+}
+
+// A marker may stand at eye level. With types of entities these also count as ground.
+static TraceResult TraceGroundBelow(const QVec3& place, u32 types) {
+	static constexpr QVec3 DEPTH = {0, 10000, 0};
+	static constexpr BBox POINT = {};
+	const QVec3 end = place - DEPTH;
+	TraceResult ground{};
+	TraceRequest request{&ground, &place, &end, &POINT, GROUND_MASK};
+	request.filter.typeMask = types;
+	SweepTraceOverlap(request);
+	if (ground.startSolid) {
+		ground.end = place;
+	}
+	return ground;
+}
+
+// On a boat the navigation graph stays behind.
+bool CTAIBaseBehavior::IsOnSamePlatform(const QVec3& place) const {
+	const CEntity* platform = m_pActor->m_pShadow ? m_pActor->m_pShadow->m_nGroundEntity.Get() : nullptr;
+	return platform && TraceGroundBelow(place, PLATFORMS).entity == platform->dwNumber && CanWalkStraight(place, PLATFORMS, 0.95f);
+}
+
+// Whether he would run against its side, because he is below. A slope that he can walk up isn't one.
+bool CTAIBaseBehavior::IsOnLedge(const QVec3& place) const {
+	static constexpr f32 STEP = 350, STEEP = 0.7f;
+	const f32 rise = TraceGroundBelow(place, PLATFORMS).end.y - m_pActor->origin.y;
+	if (rise < STEP) {
+		return false;
+	}
+	const QVec3 from = m_pActor->origin + QVec3{0, STEP, 0}, to = {place.x, from.y, place.z};
+	const BBox upright = {{}, {0, rise - STEP, 0}};
+	TraceResult side = FreshTraceResult(to);
+	TraceRequest request{&side, &from, &to, &upright, GROUND_MASK};
+	request.filter.typeMask = ET_CUSTOM;
+	SweepTraceOverlap(request);
+	return side.fraction < 1 && side.normal.y < STEEP;
+}
+
+// Whether a pit, or the gap between two galleries, lies on the straight way. The narrow gap beside a boat isn't one, nor is a valley with
+// slopes that he can walk.
+bool CTAIBaseBehavior::IsBeyondPit(const QVec3& place) const {
+	static constexpr f32 STEP = 600, STEEP = 850;
+	static constexpr i32 WIDE = 2; // steps
+	const QVec3 &here = m_pActor->origin, way = TraceGroundBelow(place, PLATFORMS).end - here;
+	const i32 count = i32(VectorLength(way) / STEP);
+	f32 ground = here.y;
+	i32 inTheAir = 0;
+	bool isWide = false, isSteep = false;
+	for (i32 i = 1; i <= count && !(isWide && isSteep); i++) {
+		const QVec3 point = here + way * (f32(i) / f32(count));
+		const f32 below = TraceGroundBelow(point, PLATFORMS).end.y;
+		isSteep |= std::abs(below - ground) > STEEP;
+		ground = below;
+		inTheAir = IsInTheAir(point) ? inTheAir + 1 : 0;
+		isWide |= inTheAir == WIDE;
+	}
+	return isWide && isSteep;
+}
+
+// The node nearest to his goal may be behind a wall from that, too. The graph knows no trains: the node nearest to a seat may be on the
+// ground below it.
+TNavNode* CTAIBaseBehavior::FindNodeAt(const QVec3& place, CEntity* walker) const {
+	static constexpr f32 BESIDE = 5000;
+	TNavNode* nearest = g_pGroundNodes->FindNodeHeap(place, walker);
+	const TraceResult ground = TraceGroundBelow(place, walker ? 0 : u32(ET_CUSTOM));
+	const bool isBelow = ground.entity != NO_ENTITY && nearest && nearest->pos.y < ground.end.y;
+	if (m_nWayOut == NO_NODE && !isBelow) {
+		return nearest;
+	}
+	TNavNode* node = g_pGroundNodes->FindWayOut(ground.end, *m_pActor, nullptr);
+	return node && (!isBelow || Distance(node->pos, place) < BESIDE) ? node : nearest;
+}
+
+// Along a wall he would only run to and fro, because his feelers turn him before it. On slopes the ground itself is in the way, but
+// a ceiling between him and a higher node means that this is on another floor.
+bool CTAIBaseBehavior::BeginsBehindWall() {
+	static constexpr i32 FIRST_NODES = 2;
+	static constexpr f32 SAME_HEIGHT = 750;
+	const bool isNew = m_dwState & AIBS_NEWPATH;
+	SetState(AIBS_NEWPATH, false);
+	if (!isNew || m_pPath->m_nCursor > FIRST_NODES) {
+		return false;
+	}
+	const TNavNode& first = *m_pPath->m_ppNodes[0];
+	const QVec3& here = m_pActor->origin;
+	const auto isBehind = [&] {
+		if (std::fabs(first.pos.y - here.y) < SAME_HEIGHT) {
+			return IsBehindWall(here, first);
+		}
+		return first.pos.y > here.y && NavTrace(here + KNEE, {here.x, first.pos.y, here.z}, {}, GROUND_MASK).fraction < 1;
+	};
+	return first.id != m_nWayOut && isBehind() && FindWayOut();
+}
+
+// A ceiling counts as a wall.
+bool CTAIBaseBehavior::IsWallBefore(const QVec3& target) const {
+	static constexpr f32 AT_THE_WALL = 300; // there the goal may be
+	const QVec3 from = m_pActor->origin + KNEE, to = TraceGroundBelow(target, PLATFORMS).end + KNEE;
+	return (1 - NavTrace(from, to, {}, GROUND_MASK).fraction) * Distance(from, to) > AT_THE_WALL;
+}
+
+bool CTAIBaseBehavior::CanLeavePath(const QVec3& target) const {
+	static constexpr f32 ALMOST_ALL_THE_WAY = 0.95f; // the place may be close to a wall
+	return CanWalkStraight(target, 0, ALMOST_ALL_THE_WAY) && !IsOnLedge(target) && !IsBeyondPit(target);
+}
+
+bool CTAIBaseBehavior::CanWalkStraight(const QVec3& to, u32 types, f32 leastFraction) const {
+	static constexpr i32 PASSED = 0x44;
+	static constexpr f32 STEP = 200, NARROWER = 60;
+	BBox body = *m_pActor->GetLocalBox();
+	body.min += {NARROWER, 0, NARROWER};
+	body.max -= {NARROWER, STEP, NARROWER};
+	const QVec3 up = {0, STEP, 0};
+	const QVec3 start = m_pActor->origin + up, end = to + up;
+	TraceResult way{};
+	TraceRequest request{&way, &start, &end, &body, PASSED};
+	request.filter.ignored = m_pActor;
+	request.filter.typeMask = types;
+	SweepTraceOverlap(request);
+	const CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
+	return (!way.startSolid && way.fraction >= leastFraction) || (enemy && way.entity == enemy->dwNumber);
+}
