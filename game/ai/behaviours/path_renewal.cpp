@@ -267,7 +267,9 @@ bool CTAIBaseBehavior::RestsBeforeObstacle() {
 // An actor who has stood still for the time of a full turn plans again. But not while he lets somebody go first: behind a doorway the
 // way round him might lead round the house.
 void CTAIBaseBehavior::UpdateStopTimeout(bool stopped) {
-	const bool letsPass = stopped && (m_dwState & AIBS_OCCUPIEDWAIT);
+	static constexpr f32 PATIENCE = 4; // before a door through which others go
+	const bool waits = m_flWaitsSince > 0 && g_fAITime - m_flWaitsSince < PATIENCE;
+	const bool letsPass = stopped && (waits || (m_dwState & AIBS_OCCUPIEDWAIT));
 	if (letsPass) {
 		m_flNodeTime += g_fAIFrameTime;
 	}

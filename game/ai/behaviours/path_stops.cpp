@@ -18,9 +18,16 @@ static CDoor* GetDoor(CEntity* entity) {
 	return entity && IsDoorEntity(*entity) ? static_cast<CDoor*>(entity) : nullptr;
 }
 
+static bool IsBehind(const QVec3& door, const QVec3& place, const QVec3& next) {
+	static constexpr f32 DOORWAY = 800;
+	return LevelDistance(place, door) > DOORWAY && Dot(next - place, door - place) < 0;
+}
+
+// Who is through a door leaves it to the next one, instead of waiting for him behind it.
 EStopKind CTAIBaseBehavior::NeedStop() {
 	CDoor* door = m_pPath ? GetDoor(m_pPath->m_Door.Get()) : nullptr;
-	if (door && LevelDistance(m_pActor->origin, door->m_vCentre) < door->m_fPassRadius && !door->RequestPassage(m_pActor)) {
+	if (door && LevelDistance(m_pActor->origin, door->m_vCentre) < door->m_fPassRadius &&
+	    !IsBehind(door->m_vCentre, m_pActor->origin, m_pCurrent->pos) && !door->RequestPassage(m_pActor)) {
 		return ESK_STOP_AND_HOLD;
 	}
 	if (NeedStopForDirection() || NeedStopForDoorWait()) {

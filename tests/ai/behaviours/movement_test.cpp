@@ -282,6 +282,14 @@ TEST_CASE_FIXTURE(MovementGame, "He waits once for somebody who stands on the no
 	}
 	CHECK(waits >= 18); // 0.9 to 1.5 seconds
 	CHECK(waits <= 31);
+	// Nor does he while others go through a door before him.
+	walker->m_dwState &= ~(AIBS_REPATH | AIBS_PATHNOTACTUAL | AIBS_OCCUPIEDWAIT);
+	walker->m_flNodeTime = g_fAITime + 0.5f;
+	for (const f32 end = g_fAITime + 3; g_fAITime < end; MoveTo(actor.origin)) {
+		walker->HasWaitedLong(true);
+		walker->UpdateStopTimeout(true);
+		CHECK(!walker->PathNotActual({}));
+	}
 }
 
 TEST_CASE_FIXTURE(MovementGame, "The direction of movement follows the eyes, but a new one has to last for half a second") {
