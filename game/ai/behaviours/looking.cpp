@@ -76,12 +76,11 @@ QVec3 CTAIBaseBehavior::GetRealEnemyPoint() const {
 }
 
 bool CTAIBaseBehavior::IsAlarmPointVisible(QVec3* point, i32* alarmKind) {
-	static constexpr i32 BLOCKS_SIGHT = 0x5F;
 	static constexpr f32 MOST_OF_THE_WAY = 0.8f;
 	if (!(m_pActor->m_dwActorState & AISS_ALARM) || !m_pActor->AIR_AlarmInFrame(*point, *alarmKind)) {
 		return false;
 	}
-	const TraceResult way = NavTrace(m_pActor->GetEyePosition(), *point, {}, BLOCKS_SIGHT);
+	const TraceResult way = NavTrace(m_pActor->GetEyePosition(), *point, {}, SIGHT_MASK);
 	return !way.startSolid && way.fraction >= MOST_OF_THE_WAY;
 }
 

@@ -50,7 +50,7 @@ bool CTAIBaseBehavior::DoesEnemyAimAtMe() const {
 }
 
 bool CTAIBaseBehavior::CanReachEnemyDirectly() {
-	static constexpr u32 IN_THE_WAY = 0x10A8820; // types of entities
+	static constexpr u32 IN_THE_WAY = ET_AIVISABLE | ET_DESTRUCTIBLE | ET_COMPOSITEPHYSIC;
 	static constexpr f32 MOST_OF_THE_WAY = 0.95f;
 	const CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
 	return enemy && CanWalkStraight(enemy->origin, IN_THE_WAY, MOST_OF_THE_WAY);

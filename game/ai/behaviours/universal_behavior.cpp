@@ -155,14 +155,13 @@ void CTAIBUniversal::RunHandlers() {
 
 // The alarm must be in view, or hidden only by something close to it.
 bool CTAIBUniversal::NoticeAlarm() {
-	static constexpr i32 SIGHT = 0x5F;
 	static constexpr f32 LEAST_WAY = 0.3f;
 	QVec3 place;
 	i32 type;
 	if (!HasHandler(SMH_ALARM) || !m_pActor->AIR_AlarmInFrame(place, type)) {
 		return false;
 	}
-	const TraceResult view = NavTrace(m_pActor->GetEyePosition(), place, {}, SIGHT);
+	const TraceResult view = NavTrace(m_pActor->GetEyePosition(), place, {}, SIGHT_MASK);
 	if (view.startSolid || view.fraction < LEAST_WAY) {
 		return false;
 	}

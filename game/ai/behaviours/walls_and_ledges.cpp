@@ -146,7 +146,6 @@ bool CTAIBaseBehavior::CanLeavePath(const QVec3& target) const {
 }
 
 bool CTAIBaseBehavior::CanWalkStraight(const QVec3& to, u32 types, f32 leastFraction) const {
-	static constexpr i32 PASSED = 0x44;
 	static constexpr f32 STEP = 200, NARROWER = 60;
 	BBox body = *m_pActor->GetLocalBox();
 	body.min += {NARROWER, 0, NARROWER};
@@ -154,7 +153,7 @@ bool CTAIBaseBehavior::CanWalkStraight(const QVec3& to, u32 types, f32 leastFrac
 	const QVec3 up = {0, STEP, 0};
 	const QVec3 start = m_pActor->origin + up, end = to + up;
 	TraceResult way{};
-	TraceRequest request{&way, &start, &end, &body, PASSED};
+	TraceRequest request{&way, &start, &end, &body, GROUND_MASK};
 	request.filter.ignored = m_pActor;
 	request.filter.typeMask = types;
 	SweepTraceOverlap(request);

@@ -123,11 +123,12 @@ void CActor::EH_SetCustomMode(CEvent* event) {
 }
 
 // The modes in which it follows an entity.
-static constexpr struct {
+struct FollowMode {
 	const char* word;
 	i32 mode;
 	bool hasSpeed; // otherwise the head turns at once
-} FOLLOW_MODES[] = {
+};
+static constexpr FollowMode FOLLOW_MODES[] = {
 	{"movetoentity", MSJM_MOVEDBYENTITY, true},
 	{"rope", MSJM_MOVEDBYENTITY, true},
 	{"passenger", MSJM_PASSENGER, false},
@@ -135,8 +136,21 @@ static constexpr struct {
 	{"turningpassenger", MSJM_TURNINGPASSENGER, false},
 };
 
+static constexpr f32 AT_ONCE = -1; // instead of a speed
+
+static void FollowEntity(CActor& actor, const FollowMode& mode, CEntity* entity) {
+	if (!std::strcmp(mode.word, "rope")) {
+		if (!(actor.m_dwAnimAvailability & AIAA_HASROPE)) {
+			gm->Warning(0x10, "CActor::EH_SetMoveMode(%s) actor can't move on rope - there is no corresponded animations",
+			            actor.GetPrintName());
+			return;
+		}
+		actor.m_nWishedMoveType = i32(EMT_MOVE_ROPEDOWN);
+	}
+	actor.m_pShadow->SetMoveModeWithEntity(mode.mode, entity, mode.hasSpeed ? actor.m_fMoveToEntitySpeed : AT_ONCE);
+}
+
 void CActor::EH_SetMoveMode(CEvent* event) {
-	static constexpr f32 AT_ONCE = -1;
 	const CVarsContainer& args = event->args;
 	if (!m_pShadow) {
 		return;
@@ -156,22 +170,11 @@ void CActor::EH_SetMoveMode(CEvent* event) {
 			m_pShadow->SetCollide(false);
 		}
 	}
-	for (const auto& row : FOLLOW_MODES) {
-		if (std::strcmp(word, row.word)) {
-			continue;
+	for (const FollowMode& mode : FOLLOW_MODES) {
+		if (!std::strcmp(word, mode.word)) {
+			entity ? FollowEntity(*this, mode, entity) : reportMissing();
+			return;
 		}
-		const bool isRope = !std::strcmp(word, "rope");
-		if (!entity) {
-			reportMissing();
-		} else if (isRope && !(m_dwAnimAvailability & AIAA_HASROPE)) {
-			gm->Warning(0x10, "CActor::EH_SetMoveMode(%s) actor can't move on rope - there is no corresponded animations", GetPrintName());
-		} else {
-			if (isRope) {
-				m_nWishedMoveType = i32(EMT_MOVE_ROPEDOWN);
-			}
-			m_pShadow->SetMoveModeWithEntity(row.mode, entity, row.hasSpeed ? m_fMoveToEntitySpeed : AT_ONCE);
-		}
-		return;
 	}
 	if (!std::strcmp(word, "normal")) {
 		m_pShadow->SetMoveMode(MSJM_GROUND_MOVING);

@@ -3,6 +3,7 @@
 // Behaviours and the attack brain only request attacks and reloads (AICS_ATTACK1 and so on), again in every frame. Once in
 // a frame AIU_UpdateAttack passes these requests to the weapon as if they were buttons. A running attack stays marked
 // (AICS_ATTACKING1 ...) until the weapon or the animation has finished it.
+#include "engine/client_records.h"
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
@@ -19,7 +20,7 @@
 static u32 GetWeaponButton(u32 control) {
 	static constexpr struct {
 		u32 wish, button;
-	} BUTTONS[] = {{AICS_RELOAD, 4}, {AICS_ATTACK1, 1}, {AICS_ATTACK2, 2}, {AICS_ATTACK3, 0x10}};
+	} BUTTONS[] = {{AICS_RELOAD, UB_RELOAD}, {AICS_ATTACK1, UB_FIRE}, {AICS_ATTACK2, UB_MODE}, {AICS_ATTACK3, UB_KNIFE}};
 	for (const auto& [wish, button] : BUTTONS) {
 		if (control & wish) {
 			return button;

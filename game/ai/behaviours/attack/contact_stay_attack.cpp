@@ -144,7 +144,7 @@ bool CTAIBContactStayAttack::FindMeleePosition(CEntity& enemy) {
 }
 
 bool CTAIBContactStayAttack::IsKickPositionFree(const QVec3& place) {
-	static constexpr u32 IN_THE_WAY = 0x1028820; // types of entities
+	static constexpr u32 IN_THE_WAY = ET_AIVISABLE | ET_DESTRUCTIBLE;
 	static constexpr f32 ROOM = 200, MOST_OF_THE_WAY = 0.9f;
 	CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
 	const CMonster* fighters[] = {m_pActor, enemy ? enemy->GetMonster() : nullptr};

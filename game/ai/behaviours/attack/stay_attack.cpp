@@ -252,34 +252,37 @@ void CTAIBStayAttack::Fail() {
 	m_nState = CHOOSE;
 }
 
-void CTAIBStayAttack::ProcessTravel() {
+// When he has found a good place, has arrived, or has been on his way for long enough. Also tells for how long he stays there at least.
+bool CTAIBStayAttack::IsTravelOver() {
 	static constexpr f32 LEAST_WAY = 1000;
+	// Right after setting off he hasn't tried to shoot again, so his old place would seem good and he would never leave it.
+	const bool hasLeft = Distance(m_pActor->origin, m_vStart) > LEAST_WAY;
+	bool isOver = g_fAITime > m_flNextAction;
+	if (hasLeft && !CurrentPositionIsBad()) {
+		m_fFindFailTime = g_fAITime + Between(0.9f, 1.2f);
+		isOver = true;
+	}
+	if (!m_pCurrent) {
+		m_fFindFailTime = g_fAITime + Between(1.5f, 2) + m_fWatchTime;
+		isOver = true;
+	}
+	return isOver;
+}
+
+void CTAIBStayAttack::ProcessTravel() {
 	m_pActor->AIC_StandUp();
 	StopPointApproach();
 	if (!m_pPath) {
 		m_nState = CHOOSE;
 		return;
 	}
-	// Right after setting off he hasn't tried to shoot again, so his old place would seem good and he would never leave it.
-	const bool hasLeft = Distance(m_pActor->origin, m_vStart) > LEAST_WAY;
 	InvalidateNodeDistance();
 	if (m_eGlanceState == 0) {
 		PassNode();
 	}
-	if (m_pActor->AIR_CanStopOnCurrentNode()) {
-		bool isOver = g_fAITime > m_flNextAction;
-		if (hasLeft && !CurrentPositionIsBad()) {
-			m_fFindFailTime = g_fAITime + Between(0.9f, 1.2f);
-			isOver = true;
-		}
-		if (!m_pCurrent) {
-			m_fFindFailTime = g_fAITime + Between(1.5f, 2) + m_fWatchTime;
-			isOver = true;
-		}
-		if (isOver) {
-			SelectState();
-			return;
-		}
+	if (m_pActor->AIR_CanStopOnCurrentNode() && IsTravelOver()) {
+		SelectState();
+		return;
 	}
 	if (PathNotActual(m_pActor->AIR_LastEnemyPos())) {
 		TNavNode* here = m_pActor->GetFrameNode();

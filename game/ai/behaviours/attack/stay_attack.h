@@ -59,6 +59,7 @@ private:
 	};
 
 	static f32 Between(f32 low, f32 high); // at random
+	bool IsTravelOver();
 	void ProcessTravel();
 	void CheckPosition(); // while he approaches
 	void StayFor(f32 seconds);

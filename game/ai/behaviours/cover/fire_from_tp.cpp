@@ -355,11 +355,10 @@ bool CTAIBFireFromTP::WatchFromSafer() {
 
 // How far he sees towards a body there.
 f32 CTAIBFireFromTP::GetClearLength(const QVec3& point) {
-	static constexpr i32 BLOCKS_SIGHT = 0x5F;
 	QVec3 centre;
 	m_pActor->GetCenterOffset(centre);
 	const QVec3 eye = m_pActor->GetEyePosition();
-	const TraceResult way = NavTrace(eye, point + centre, {}, BLOCKS_SIGHT);
+	const TraceResult way = NavTrace(eye, point + centre, {}, SIGHT_MASK);
 	return way.startSolid ? 0 : Distance(eye, way.end);
 }
 

@@ -64,7 +64,7 @@ bool CTAIBDeathShock::CanDieSlowly() {
 
 // He staggers about.
 bool CTAIBDeathShock::HasRoom() {
-	static constexpr u32 IN_THE_WAY = 0x1FFEFBFF; // types of entities
+	static constexpr u32 IN_THE_WAY = ET_ANY & ~(ET_PHYSICFETISH | ET_PHYSICITEM | ET_PHYSICGRENADE);
 	static constexpr f32 AROUND = 300, ABOVE_GROUND = 5;
 	const QVec3 place = m_pActor->origin + QVec3{0, ABOVE_GROUND, 0};
 	BBox room = *m_pActor->GetWorldBoxCached();

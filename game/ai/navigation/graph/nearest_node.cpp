@@ -10,7 +10,6 @@
 #include "game/core/game_cvars.h"
 #include "game/entities/entity.h"
 
-static constexpr i32 WALK_MASK = 0x44;
 static constexpr i32 MAX_TRACES = 7;
 static constexpr f32 REACHED = 0.999f;
 
@@ -73,7 +72,7 @@ TNavNode* CNodeStorage::FindNodeHeap(const QVec3& position, CEntity* entity) {
 		if (!nearest) {
 			nearest = node;
 		}
-		const TraceResult trace = NavTrace(origin, node->pos, box, WALK_MASK);
+		const TraceResult trace = NavTrace(origin, node->pos, box, GROUND_MASK);
 		if (!trace.startSolid && trace.fraction > REACHED) {
 			reached = node;
 		}
@@ -85,7 +84,7 @@ TNavNode* CNodeStorage::FindNodeHeap(const QVec3& position, CEntity* entity) {
 static bool IsFreeWay(CEntity& entity, const QVec3& from, const QVec3& to) {
 	BBox box = *entity.GetLocalBox();
 	box.min.y += std::max(sv_level_upstep.Float(), 1.0f); // he steps over what is lower
-	const TraceResult trace = NavTrace(from, to, box, WALK_MASK);
+	const TraceResult trace = NavTrace(from, to, box, GROUND_MASK);
 	return !trace.startSolid && trace.fraction > REACHED;
 }
 

@@ -12,6 +12,8 @@ TraceResult NavTrace(const QVec3& from, const QVec3& to, const BBox& box, i32 ma
 inline constexpr i32 GROUND_MASK = 0x44;
 // For lines of fire: passes only what lets shots through, so not a grate through which one merely sees.
 inline constexpr i32 SHOT_MASK = 0x12;
+// For what an actor sees: passes all that one can look through.
+inline constexpr i32 SIGHT_MASK = 0x5F;
 // Straight down, as deep as ground is looked for.
 TraceResult TraceGround(const QVec3& from, const BBox& box);
 
