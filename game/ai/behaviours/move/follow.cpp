@@ -26,6 +26,7 @@
 static constexpr f32 FAR = 2500;    // from his place: he needs a path
 static constexpr f32 NEAR = 500;    // almost there
 static constexpr f32 CLOSEST = 900; // to a leader with a body: closer he would push him ahead for ever
+static constexpr f32 STEPS = 3000;  // of his leader, with which he doesn't go along in a fight
 
 static bool IsStanding(const CEntity& leader) {
 	static constexpr f32 STANDS = 100;
@@ -178,11 +179,10 @@ bool CTAIBFollow::HasCompanion(const CMonster& other) const {
 }
 
 CTAIBFollow::Company CTAIBFollow::FindCompany(const CEntity& leader) const {
-	static constexpr f32 BEYOND = 1000; // his own distance
 	Company company;
 	for (i32 slot : g_pAIManager->m_Monsters) {
 		const CMonster* monster = g_pAIManager->m_Monsters[slot];
-		if (HasCompanion(*monster) && Distance(leader.origin, monster->origin) <= GetDistanceFrom(leader) + BEYOND) {
+		if (HasCompanion(*monster) && Distance(leader.origin, monster->origin) <= GetDistanceFrom(leader) + STEPS) {
 			company.last = monster;
 			company.count++;
 		}
@@ -205,9 +205,21 @@ bool CTAIBFollow::IsTaken(const QVec3& place) const {
 	return LevelDistance(m_pActor->origin, place) > BODY && g_pAIManager->FindMonsterNear(known, 2, place, BODY);
 }
 
-void CTAIBFollow::FindSpot(const CEntity& leader) {
+// A leader who sidesteps while he shoots stays, too: of several companions, all but the first would lose their places with each of his steps.
+// A single one would push him out of a doorway.
+bool CTAIBFollow::IsStaying(const CEntity& leader) {
 	static constexpr f32 WALKS = 1000; // faster than he pushes his leader when he goes round him
-	if (m_pActor->AIR_GetEnemyPtr() && HasBody(leader) && VectorLength(leader.m_vVelocity) < WALKS) {
+	static constexpr f32 SIDESTEPS = 2500;
+	static constexpr f32 SOON = 1; // seconds, in which who runs on has left that place
+	if (Distance(leader.origin, m_vLeaderPlace) > SIDESTEPS) {
+		m_vLeaderPlace = leader.origin;
+		m_fLeaderCame = g_fAITime;
+	}
+	return VectorLength(leader.m_vVelocity) < WALKS || (g_fAITime - m_fLeaderCame > SOON && FindCompany(leader).count > 0);
+}
+
+void CTAIBFollow::FindSpot(const CEntity& leader) {
+	if (IsStaying(leader) && m_pActor->AIR_GetEnemyPtr() && HasBody(leader)) {
 		FindSpotInFight(leader);
 		return;
 	}
@@ -296,7 +308,7 @@ void CTAIBFollow::NoteLeader(const CEntity& leader) {
 // Players sidestep while they shoot. If he went along with each of their steps he would hardly shoot, and with a rifle never.
 // He only leaves for a post when a wall or another companion is before his gun.
 bool CTAIBFollow::CanFightFromHere(const CEntity& leader) const {
-	static constexpr f32 STEPS = 3000, LINE = 950, ASIDE = 700; // from his own line of fire, and from his leader's
+	static constexpr f32 LINE = 950, ASIDE = 700; // from his own line of fire, and from his leader's
 	const QVec3 &here = m_pActor->origin, &enemy = m_pActor->AIR_LastEnemyPos();
 	const f32 girth = GetGirth(leader);
 	return HasBody(leader) && m_pActor->AIR_LastEnemyTrue() && Distance(here, leader.origin) <= GetDistanceFrom(leader) + STEPS &&
@@ -527,6 +539,7 @@ void CTAIBFollow::Archive(CMedia& media) {
 	media.Archive(m_bHolding);
 	media.Forget([this] {
 		m_vPlace = {}; // he is given the whole time again
+		m_vLeaderPlace = {};
 		m_bPosted = false;
 		m_fServedTime = m_fLeaderStood = -1;
 	});

@@ -50,11 +50,12 @@ private:
 	static bool IsCutOff(const QVec3& from, const QVec3& to);
 	static f32 GetGirth(const CEntity& leader);
 	static bool CanShoot(const QVec3& from, const QVec3& enemy);
-	bool IsLineFree(const QVec3& from, const QVec3& enemy) const;
+	bool IsLineFree(const QVec3& from, const QVec3& enemy, f32 width = 700) const;
 	// Whether he can shoot from there, and neither of the two stands before the other's gun.
 	bool IsPost(const CEntity& leader, const QVec3& place, const QVec3& enemy) const;
 	bool FindPost(const CEntity& leader, bool isAlone, const QVec3& enemy);
 	void ChoosePost(const CEntity& leader, bool hasRoom, bool isAlone, const QVec3& enemy);
+	bool IsStaying(const CEntity& leader);
 	void FindSpot(const CEntity& leader);
 	void FindSpotInFight(const CEntity& leader);
 	void ChooseSideBehind(const CEntity& leader);
@@ -75,6 +76,8 @@ private:
 	QVec3 m_vPost;
 	f32 m_fServedTime = -1;  // when he last had a place to shoot from
 	f32 m_fLeaderStood = -1; // when his leader last did
+	QVec3 m_vLeaderPlace;    // his leader has been near it since the next time
+	f32 m_fLeaderCame = -1;
 	bool m_bHolding = false;
 	f32 m_fHoldDistance = 0; // distance at which he has stopped approaching
 	QVec3 m_vSpot;

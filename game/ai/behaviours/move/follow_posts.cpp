@@ -22,12 +22,12 @@ bool CTAIBFollow::CanShoot(const QVec3& from, const QVec3& enemy) {
 }
 
 // Whether no other companion stands before his gun.
-bool CTAIBFollow::IsLineFree(const QVec3& from, const QVec3& enemy) const {
-	static constexpr f32 WIDTH = 700, BEYOND = 4000; // where misses fly
+bool CTAIBFollow::IsLineFree(const QVec3& from, const QVec3& enemy, f32 width) const {
+	static constexpr f32 BEYOND = 4000; // where misses fly
 	const QVec3 end = enemy + Normalized(enemy - from) * BEYOND;
 	for (i32 slot : g_pAIManager->m_Monsters) {
 		const CMonster* monster = g_pAIManager->m_Monsters[slot];
-		if (HasCompanion(*monster) && PointSegmentDistance(monster->origin, from, end) < WIDTH) {
+		if (HasCompanion(*monster) && PointSegmentDistance(monster->origin, from, end) < width) {
 			return false;
 		}
 	}
@@ -45,13 +45,18 @@ bool CTAIBFollow::IsPost(const CEntity& leader, const QVec3& place, const QVec3&
 // there may be only one, right in his leader's line; or beyond the companion at his leader's side. His leader's own height keeps him off other
 // storeys.
 bool CTAIBFollow::FindPost(const CEntity& leader, bool isAlone, const QVec3& enemy) {
-	static constexpr f32 WAY = 9000, LEVEL = 250, ASIDE = 1000, FARTHEST = 18000;
+	static constexpr f32 WAY = 9000, LEVEL = 250, ASIDE = 1000, FARTHEST = 18000, NARROW = 4000;
 	const QVec3 ahead = Normalized(enemy - leader.origin), side = Normalized(QVec3{-ahead.z, 0, ahead.x});
 	f32 least = FARTHEST;
+	const auto isSafe = [&](const QVec3& place) { // nobody fires a submachine gun past a friend less than a metre aside
+		static constexpr f32 WIDTH = 1050;
+		return IsLineFree(place, enemy, WIDTH) && PointSegmentDistance(leader.origin, place, enemy) >= WIDTH;
+	};
 	const auto consider = [&](const QVec3& ground, const QVec3& place) {
 		const QVec3 way = place - leader.origin;
-		const f32 walk = isAlone ? 0 : Distance(place, m_pActor->origin); // or several would cross each other's way
-		const f32 cost = VectorLength(way) + std::max(0.0f, Dot(way, ahead)) + walk;
+		const f32 company =
+			isAlone ? 0 : Distance(place, m_pActor->origin) + (isSafe(place) ? 0 : NARROW); // or they'd cross each other's way
+		const f32 cost = VectorLength(way) + std::max(0.0f, Dot(way, ahead)) + company;
 		if (cost < least && std::fabs(way.y) < LEVEL && IsPost(leader, place, enemy) && !IsCutOff(ground, place) && !IsInTheAir(place)) {
 			m_vPost = place;
 			least = cost;
