@@ -175,7 +175,7 @@ TraceResult TObstacleSensor::FindWay(CActor& actor, const QVec3& start, const QV
 // actor. There they would hold each other up, or the actor would fall down, so they go through one another. Only friends go
 // through a player. He also shoots from behind a doorway, and whoever went round him would only reach the wall beside it.
 static bool LeavesNoRoom(const CActor& actor, CEntity& other, const QVec3& push, const QVec3& wish) {
-	static constexpr f32 ROOM = 500, WIDTH = 400, AHEAD = 1200; // ROOM: between his body and the wall or ledge; WIDTH: half a body
+	static constexpr f32 WIDTH = 400, AHEAD = 1200;                             // WIDTH: half a body
 	static constexpr BBox BODY = {{-WIDTH, 450, -WIDTH}, {WIDTH, 1000, WIDTH}}; // above steps
 	static constexpr QVec3 KNEE = {0, 600, 0};
 	const CMonster* person = other.m_dwType & (ET_ACTOR | ET_PLAYER) ? other.GetMonster() : nullptr;
@@ -187,9 +187,10 @@ static bool LeavesNoRoom(const CActor& actor, CEntity& other, const QVec3& push,
 		const TraceResult trace = NavTrace(from, to, BODY, GROUND_MASK);
 		return trace.startSolid || trace.fraction < 1;
 	};
+	const f32 room = other.m_dwType == ET_PLAYER ? 860 : 500; // to the middle of who passes him. Soldiers make way, players don't
 	const QVec3& here = other.origin;
 	const QVec3 way = Normalized({wish.x, 0, wish.z}), aside = push - way * Dot(push, way);
-	const QVec3 side = Normalized({aside.x, 0, aside.z}), beside = here + side * ROOM, edge = beside + side * WIDTH;
+	const QVec3 side = Normalized({aside.x, 0, aside.z}), beside = here + side * room, edge = beside + side * WIDTH;
 	return isWalled(here, beside) || (other.m_dwType == ET_PLAYER && isWalled(beside, beside + way * AHEAD)) ||
 	       NavTrace(edge + KNEE, edge - KNEE, {}, GROUND_MASK).fraction >= 1;
 }
