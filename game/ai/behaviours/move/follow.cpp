@@ -22,6 +22,7 @@
 #include "game/creatures/vehicles/technics.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/monster_shadow.h"
+#include "game/weapons/weapon.h"
 
 static constexpr f32 FAR = 2500;    // from his place: he needs a path
 static constexpr f32 NEAR = 500;    // almost there
@@ -218,9 +219,25 @@ bool CTAIBFollow::IsStaying(const CEntity& leader) {
 	return VectorLength(leader.m_vVelocity) < WALKS || (g_fAITime - m_fLeaderCame > SOON && FindCompany(leader).count > 0);
 }
 
+// Players tell nobody whom they shoot at. So while his leader shoots and he sees no enemy himself, he behaves as if one stood before his leader.
+// Otherwise he would stay behind the wall beside his leader's doorway, and think of somebody far away whom he once saw.
+bool CTAIBFollow::HelpsLeader(const CEntity& leader) {
+	static constexpr f32 AHEAD = 5000, SAME_FIGHT = 2, PAUSE = 2; // seconds
+	CWeapon* weapon = leader.m_dwType == ET_PLAYER ? m_Leader.Get()->GetMonster()->GetCurrentWeapon() : nullptr;
+	const QVec3 ahead = leader.origin + AngleForward(leader.angles) * AHEAD;
+	if (weapon && weapon->IsFiring() && g_fAITime > m_fHelpsUntil - PAUSE && CanShoot(leader.origin, ahead)) {
+		m_vFight = ahead;
+		m_fHelpsUntil = g_fAITime + SAME_FIGHT + PAUSE;
+	}
+	CWeapon* own = m_pActor->GetCurrentWeapon();
+	return g_fAITime < m_fHelpsUntil && !m_pActor->AIR_LastEnemyTrue() && (m_pActor->m_dwActorSettings & AIAP_ENEMYDETECTOR) && own &&
+	       !own->IsMelee();
+}
+
 void CTAIBFollow::FindSpot(const CEntity& leader) {
-	if (IsStaying(leader) && m_pActor->AIR_GetEnemyPtr() && HasBody(leader)) {
-		FindSpotInFight(leader);
+	const bool helps = HelpsLeader(leader);
+	if (IsStaying(leader) && (helps || m_pActor->AIR_GetEnemyPtr()) && HasBody(leader)) {
+		FindSpotInFight(leader, helps ? m_vFight : m_pActor->AIR_LastEnemyPos());
 		return;
 	}
 	m_bPosted = false;
@@ -232,9 +249,8 @@ void CTAIBFollow::FindSpot(const CEntity& leader) {
 
 // Behind his leader he would neither see nor shoot past him. So he goes to a side of him as seen towards the enemy, and a little ahead,
 // wherever his leader looks.
-void CTAIBFollow::FindSpotInFight(const CEntity& leader) {
+void CTAIBFollow::FindSpotInFight(const CEntity& leader, const QVec3& enemy) {
 	static constexpr f32 AHEAD = 0.4f, ASIDE = 0.7f;
-	const QVec3& enemy = m_pActor->AIR_LastEnemyPos();
 	const QEuler line = {0, VectorYaw(enemy - leader.origin), 0};
 	const QVec3 left = AngleSideVector(line), ahead = AngleForward(line) * AHEAD;
 	const f32 distance = GetDistanceFrom(leader);
@@ -541,7 +557,7 @@ void CTAIBFollow::Archive(CMedia& media) {
 		m_vPlace = {}; // he is given the whole time again
 		m_vLeaderPlace = {};
 		m_bPosted = false;
-		m_fServedTime = m_fLeaderStood = -1;
+		m_fServedTime = m_fLeaderStood = m_fHelpsUntil = -1;
 	});
 	media.Require(m_eMoveMode < TG_COUNT && m_nReserved16 >= 0 && m_nReserved16 <= BEHIND_RIGHT, "gait or side of a follower");
 }

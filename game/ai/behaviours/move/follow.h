@@ -56,8 +56,9 @@ private:
 	bool FindPost(const CEntity& leader, bool isAlone, const QVec3& enemy);
 	void ChoosePost(const CEntity& leader, bool hasRoom, bool isAlone, const QVec3& enemy);
 	bool IsStaying(const CEntity& leader);
+	bool HelpsLeader(const CEntity& leader);
 	void FindSpot(const CEntity& leader);
-	void FindSpotInFight(const CEntity& leader);
+	void FindSpotInFight(const CEntity& leader, const QVec3& enemy);
 	void ChooseSideBehind(const CEntity& leader);
 	bool MoveToSpot();
 	bool PlanWay();
@@ -78,6 +79,8 @@ private:
 	f32 m_fLeaderStood = -1; // when his leader last did
 	QVec3 m_vLeaderPlace;    // his leader has been near it since the next time
 	f32 m_fLeaderCame = -1;
+	QVec3 m_vFight;         // before his shooting leader
+	f32 m_fHelpsUntil = -1; // when his leader's fight counts as over
 	bool m_bHolding = false;
 	f32 m_fHoldDistance = 0; // distance at which he has stopped approaching
 	QVec3 m_vSpot;
