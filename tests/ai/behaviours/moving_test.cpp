@@ -208,6 +208,27 @@ TEST_CASE_FIXTURE(WalkGame, "He looks for somebody where that one went, although
 	}
 }
 
+TEST_CASE_FIXTURE(WalkGame, "A sentry looks for a hidden enemy where that one stood when he was seen last") {
+	for (const f32 side : {-1.0f, 1.0f}) {
+		Place(hunter, {BEGIN + 3 * STEP, 0, 0});
+		g_nAIFrame++;
+		enemy.origin = flag.origin = hunter.origin;
+		enemy.origin.x += side * 2 * STEP;
+		hunter.m_nEnemyUID = enemy.m_nUID;
+		CHECK(Run("waitonposition standed flag findenemy", 1) == 0);
+		TellOfEnemy();
+		CHECK(attack->Evaluate());
+		hunter.m_EnemyMemory.m_nEnemyMemoryState = EMS_LOST;
+		hunter.m_EnemyMemory.fTimeSeen = g_fAITime - 10;
+		CHECK(attack->Evaluate());
+		REQUIRE(attack->m_pSubBehavior);
+		CHECK(attack->m_pSubBehavior->GetType() == behavior_findenemy);
+		CHECK(static_cast<CTAIBaseBehavior*>(attack->m_pSubBehavior)->m_pMoveGoal == ground.FindNode(enemy.origin));
+		DeleteBehavior(attack);
+		attack = nullptr;
+	}
+}
+
 TEST_CASE_FIXTURE(HuntGame, "He goes back from the enemy until both ways are long enough") {
 	enemy.origin = {BEGIN - 3000, 0, 0};
 	TellOfEnemy();

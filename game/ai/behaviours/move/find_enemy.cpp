@@ -107,16 +107,24 @@ bool CTAIBFindEnemy::CanSeeAlarm() {
 
 // --- Where the enemy may be
 
+// Without a noise to go by, who leaves his post to search begins where he saw him last. In a battle too many would go there.
+TNavNode* CTAIBFindEnemy::FindClue() const {
+	if (m_bHasAlarm) {
+		return g_pGroundNodes->FindNodeHeap(m_vAlarmPoint, m_pActor->AIR_GetEnemyPtr());
+	}
+	return m_pParent && m_pActor->HasEnemy() ? m_pActor->AIR_LastEnemyNode() : nullptr;
+}
+
 bool CTAIBFindEnemy::ChangeGoal() {
 	static constexpr f32 STANDS = 200;
 	const f32 speed = m_pActor->HasEnemy() ? m_pActor->m_EnemyMemory.fSpeed : 0;
-	TNavNode* alarm = m_bHasAlarm ? g_pGroundNodes->FindNodeHeap(m_vAlarmPoint, m_pActor->AIR_GetEnemyPtr()) : nullptr;
-	m_pMoveGoal = speed > STANDS ? GuessNode(speed, alarm) : alarm;
+	TNavNode* clue = FindClue();
+	m_pMoveGoal = speed > STANDS ? GuessNode(speed, clue) : clue;
 	return IsGoalUseful() || FindWanderGoal();
 }
 
-// A node as far ahead as he could have run since then, but not too far from the noise if there is one.
-TNavNode* CTAIBFindEnemy::GuessNode(f32 speed, TNavNode* alarm) {
+// A node as far ahead as he could have run since then, but not too far from the clue if there is one.
+TNavNode* CTAIBFindEnemy::GuessNode(f32 speed, TNavNode* clue) {
 	static constexpr f32 LONG = 20000, TOO_FAR = 25000;
 	TNodeSearch<TFindEnemyAwayMovement> search;
 	search.m_pActor = m_pActor;
@@ -132,7 +140,7 @@ TNavNode* CTAIBFindEnemy::GuessNode(f32 speed, TNavNode* alarm) {
 		}
 	}
 	TNavNode* guess = search.SearchNode();
-	return guess && (!alarm || PathLength(guess, alarm, true) <= TOO_FAR) ? guess : alarm;
+	return guess && (!clue || PathLength(guess, clue, true) <= TOO_FAR) ? guess : clue;
 }
 
 bool CTAIBFindEnemy::IsGoalUseful() {

@@ -27,7 +27,8 @@ private:
 	};
 
 	bool UpdateAlarmPoint();
-	TNavNode* GuessNode(f32 speed, TNavNode* alarm);
+	TNavNode* FindClue() const;
+	TNavNode* GuessNode(f32 speed, TNavNode* clue);
 	bool IsGoalUseful();
 	bool FindWanderGoal();
 	bool IsUrgent() const;
