@@ -46,7 +46,9 @@ struct PostGame : HuntGame {
 TEST_CASE_FIXTURE(PostGame, "A captive gives up as long as he isn't looked at, and works on when nobody has come for a while") {
 	Forget();
 	place.angles.heading = 90;
+	hunter.m_dwActorControl |= AICS_FORWARD; // he was on his way
 	CHECK(Run("mechanic place PLEN", 1) == 0);
+	CHECK(!hunter.IsMoving());
 	CHECK(Shows("stay"));
 	CHECK(hunter.m_LegsYaw.target == 90);
 	TellOfEnemy();

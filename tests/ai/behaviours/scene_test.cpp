@@ -77,6 +77,16 @@ TEST_CASE_FIXTURE(SceneGame, "A loop needs two states, and goes on until somebod
 	CHECK(hero->m_iForcedAnimIndexLo == -1);
 }
 
+TEST_CASE_FIXTURE(SceneGame, "Who was on his way stays at his place between one scene and the next") {
+	Run("function OnBehaviorEnd_hero() PostQEvent('hero', ET_SetBehavior, 'script show') end");
+	hero->m_dwActorControl |= AICS_FORWARD;
+	Play("b:AddScriptState('time', 'stay', 0.5)", "");
+	host.RunFrames(20);
+	const QVec3 place = hero->origin;
+	host.RunFrames(100);
+	CHECK(VectorLength(hero->origin - place) < 10);
+}
+
 TEST_CASE_FIXTURE(SceneGame, "He faces his mark, ducked where the animation is, and stops when it is gone") {
 	const auto facing = [&](const char* look) {
 		Play("b:AddScriptState('time', 'stay_dck', 100)", std::string("mark none ") + look);

@@ -49,6 +49,7 @@ void CTAIBMechanic::SetState(State state) {
 }
 
 bool CTAIBMechanic::Begin() {
+	m_pActor->AIC_StopMove(); // he may have been on his way, and would go on when he is disturbed
 	SetState(WORK);
 	return true;
 }

@@ -110,6 +110,7 @@ bool CTAIBScript::Begin() {
 	if (m_nStates == 0 || !m_bScriptFound) {
 		return End(ebrReady);
 	}
+	m_pActor->AIC_StopMove(); // he may have been on his way, and would go on after the scene
 	m_pActor->AIC_CancelAttack();
 	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
 	StartState(m_nCurrentState);
