@@ -405,8 +405,14 @@ void CEntity::EH_Delete(CEvent* event) {
 	}
 }
 
+// What is attached to it moves along with it.
 void CEntity::EH_Unfreeze(CEvent* event) {
 	g_pEM->WakeEntity(this, event->args.GetInt(0));
+	for (CEntity* part : g_pEM->m_Entities) {
+		if (part->m_Owner.Get() == this) {
+			g_pEM->WakeEntity(part, event->args.GetInt(0));
+		}
+	}
 }
 
 // Every entity knows this event, but only some classes do something.

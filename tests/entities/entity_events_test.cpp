@@ -169,6 +169,9 @@ TEST_CASE("entities find one another by name") {
 	lamp.m_Owner = door.GetRef();
 	game.RunLine(lamp, "delete");
 	CHECK_FALSE(lamp.IsDead());
+	game.em.SleepEntity(&lamp);
+	game.Send(door, ET_Unfreeze, 1000);
+	CHECK(lamp.m_nWakeRecord != -1);
 	lamp.m_Owner = {};
 	game.RunLine(lamp, "delete");
 	CHECK(lamp.IsDead());
