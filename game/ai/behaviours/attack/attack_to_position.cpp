@@ -295,9 +295,9 @@ bool CTAIBAttackToPosition::LookLikeMarker() {
 
 // --- The last steps
 
-// A marker can be nearer to a wall than he can get, and somebody may stand there already.
+// A marker can be in the wall below a window, and somebody may stand there already.
 bool CTAIBAttackToPosition::IsNearEnough() const {
-	static constexpr f32 BESIDE_WALL = 400, BESIDE_OTHERS = 900, PATIENCE = 1;
+	static constexpr f32 BESIDE_WALL = 700, BESIDE_OTHERS = 900, PATIENCE = 1;
 	if (m_bExact || m_eTargetMode == MARKER_EXACT) {
 		return false;
 	}

@@ -73,7 +73,7 @@ void CTAIBHoldPosition::SetState(State state) {
 	static constexpr f32 ROOM = 1000, SEARCH = 5;
 	if (WAYS & 1u << state) {
 		g_pGroundNodes->OccupyNodes(m_pMoveGoal, ROOM, m_pActor, true);
-	} else if (state == DISTANCE_STAY) {
+	} else if (state == DISTANCE_STAY || state == ATTACK_TO_POSITION) {
 		m_fRushTime = g_fAITime + SEARCH;
 	}
 	m_eState = state;
@@ -188,7 +188,7 @@ bool CTAIBHoldPosition::Evaluate() {
 	case LOW_SAFER: FightFromCover(); break;
 	case PISTOL_USE: FightWithPistol(); break;
 	case ATTACK_TO_POSITION:
-		if (m_pActor->AIR_LastEnemyTrue() && !HasLeftMarker()) {
+		if (!HasLeftMarker() && (m_pActor->AIR_LastEnemyTrue() || IsHeldUpAtPost())) {
 			EndSubBehavior(STOP_FOR_ENEMY, false);
 		}
 		break;
@@ -454,8 +454,8 @@ void CTAIBHoldPosition::GoOnAfterWay() {
 }
 
 void CTAIBHoldPosition::GoOnAfterFight() {
-	if (m_eState == ATTACK_TO_POSITION && m_bNoEnemy && !HasLeftMarker()) {
-		m_vHoldPoint = m_pActor->origin; // somebody else may stand at the marker
+	if (m_eState == ATTACK_TO_POSITION && (m_bNoEnemy || IsHeldUpAtPost()) && !HasLeftMarker()) {
+		m_vHoldPoint = m_pActor->origin;
 	}
 	if (m_eState == ATTACK_TO_POSITION && !m_pActor->AIR_LastEnemyTrue() && IsAtPost()) {
 		LookOut();

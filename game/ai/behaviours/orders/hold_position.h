@@ -88,6 +88,7 @@ private:
 	void ReturnToPost();
 	bool HasPost() const;
 	bool IsAtPost() const;
+	bool IsHeldUpAtPost();
 	void LookOut();
 	TText GetWayLine();
 
