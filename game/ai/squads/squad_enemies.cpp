@@ -34,9 +34,23 @@ i32 CTAIMaster::FindKnownEnemy(EntityUid uid) const {
 
 // --- Who comes and goes
 
+bool CTAIMaster::MakeRoomForEnemy() {
+	if (m_Enemies.GetCount() < MAX_SQUAD_ENEMIES) {
+		return true;
+	}
+	for (i32 slot : m_Enemies) {
+		const CMonster* creature = m_Enemies[slot].GetCreature();
+		if (!creature || (creature->m_dwState & ESB_DELETED)) {
+			DeleteEnemy(slot);
+			return true;
+		}
+	}
+	return false;
+}
+
 i32 CTAIMaster::NewEnemy(CMonster& enemy) {
 	static constexpr f32 FRIGHT = -30, FRIGHT_TIME = 10;
-	const i32 slot = m_Enemies.Take();
+	const i32 slot = MakeRoomForEnemy() ? m_Enemies.Take() : -1;
 	if (slot == -1) {
 		return -1;
 	}

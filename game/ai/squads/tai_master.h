@@ -96,6 +96,8 @@ public:
 	// Forgets that enemy, or with EntityUid::None all.
 	void InvalidateEnemy(EntityUid uid);
 	void DeleteEnemy(i32 slot);
+	// False when the squad knows eight enemies already. One who has been deleted gives way to a new one.
+	bool MakeRoomForEnemy();
 	// The creature no longer takes part in the AI.
 	void OnMonsterUnregistered(CMonster* monster);
 	// The squad's enemies are others than before: alarms no longer matter.

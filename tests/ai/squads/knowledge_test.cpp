@@ -7,7 +7,7 @@
 
 TEST_CASE("A squad knows eight enemies at most, and they don't frighten the brave") {
 	std::vector<SquadGame::Soldier> soldiers = {{0}};
-	for (i32 i = 1; i <= 9; i++) {
+	for (i32 i = 1; i <= 10; i++) {
 		soldiers.push_back({f32(i) * 2000, "rebel"});
 	}
 	SquadGame game(soldiers);
@@ -25,6 +25,11 @@ TEST_CASE("A squad knows eight enemies at most, and they don't frighten the brav
 	CHECK(squad.m_Enemies.GetCount() == 7);
 	CHECK(squad.m_nForcedTarget == EntityUid::None);
 	CHECK(squad.AddEnemy(0, game.actors[9], 50) == 2);
+
+	// So is that of one who has been deleted, for example by a script after a scene.
+	CHECK(squad.AddEnemy(0, game.actors[10], 50) == -1);
+	game.actors[5]->Send(NewEvent(ET_Delete));
+	CHECK(squad.AddEnemy(0, game.actors[10], 50) == 4);
 }
 
 TEST_CASE("News of an enemy counts only when nothing better is known") {

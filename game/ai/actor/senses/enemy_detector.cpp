@@ -104,7 +104,7 @@ bool CActor::WouldIgnoreReport(const CVarsContainer& args) {
 	}
 	i32 slot = m_pMaster->FindEnemyByUID(enemy->m_nUID);
 	if (slot == -1) {
-		if (m_pMaster->m_Enemies.GetCount() >= MAX_SQUAD_ENEMIES) {
+		if (!m_pMaster->MakeRoomForEnemy()) {
 			return true;
 		}
 		slot = MAX_SQUAD_ENEMIES;
