@@ -98,8 +98,10 @@ bool CTAIBAttackToPosition::Begin() {
 	m_bMovingTarget = m_eTargetMode == ENEMY || (marker && (marker->m_dwType & ET_FREEMOVE));
 	Cry();
 	if (!CTAIBaseBehavior::Begin()) {
-		// An actor who stands at the last node already may still have to walk a few steps.
-		const bool isPrecise = m_eTargetMode == MARKER_EXACT || m_bExact || !m_pActor->AIR_LastEnemyNoDoubt();
+		// An actor who stands at the last node already may still have to walk some steps. In a fight he leaves out the last one.
+		static constexpr f32 STEP = 1000;
+		const bool isFar = !m_bMovingTarget && !m_pActor->AIR_LastEnemyTrue() && LevelDistance(m_pActor->origin, m_vTarget) > STEP;
+		const bool isPrecise = m_eTargetMode == MARKER_EXACT || m_bExact || isFar || !m_pActor->AIR_LastEnemyNoDoubt();
 		if (!m_bHasResult || m_dwResult != ebrGoalReached || !isPrecise) {
 			return false;
 		}

@@ -291,9 +291,12 @@ bool CTAIBWaitOnPosition::SubCondition_CTAIBSmoking(u32 permission) {
 
 void CTAIBWaitOnPosition::RestoreAfterSubBehavior() {
 	CTAIBaseBehavior::RestoreAfterSubBehavior();
-	if (m_eState != FIND_ENEMY) {
+	const bool hasFailed = m_pSubBehavior->m_dwResult & (ebrPathNotFound | ebrTimeLeave | ebrResultError);
+	if (m_eState == FORCE_BACK && hasFailed && m_pActor->AIR_LastEnemyNoDoubt()) {
+		ChangeState(HOLD_POSITION); // without a way to his post he fights where he is
+	} else if (m_eState != FIND_ENEMY) {
 		ChangeState(ON_POSITION);
-	} else if (m_pSubBehavior->m_dwResult & (ebrPathNotFound | ebrTimeLeave | ebrResultError)) {
+	} else if (hasFailed) {
 		ChangeState(BACK_TO_POSITION);
 	}
 }
