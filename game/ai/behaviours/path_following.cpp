@@ -42,11 +42,12 @@ static bool LeadsUpByLift(const TNavNode& from, const TNavNode& to) {
 // Beside a doorway or the foot of stairs he may be nearest to the node there already, while the way on from it is still behind the wall, or
 // above the side of the stairs.
 bool CTAIBaseBehavior::LeadsRoundCorner(const TNavNode& node) const {
+	static constexpr f32 SHOULDER = 150; // with less room he would pass the end of the wall on the wrong side
 	const TNavNode* next = GetNextNode(m_pPath);
 	const TNavLink* link = next ? node.FindLink(next->id) : nullptr;
 	const QVec3& here = m_pActor->origin;
 	return link && !(link->flags & NLF_CLIMB) && !IsBehindWall(here, node) &&
-	       (IsBehindWall(here, *next) || (!LeadsUpByLift(node, *next) && IsBelowLedge(here, *next)));
+	       (IsBehindWall(here, *next, SHOULDER) || (!LeadsUpByLift(node, *next) && IsBelowLedge(here, *next)));
 }
 
 bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {

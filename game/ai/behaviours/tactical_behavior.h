@@ -120,7 +120,7 @@ public:
 	bool IsNodeReached(const TNavNode& node);
 	bool LeadsToSteps(const TNavNode& node) const;
 	bool LeadsRoundCorner(const TNavNode& node) const;
-	static bool IsBehindWall(const QVec3& here, const TNavNode& node);
+	static bool IsBehindWall(const QVec3& here, const TNavNode& node, f32 room = 0);
 	static bool IsBelowLedge(const QVec3& here, const TNavNode& node);
 	void ApplyPathStep();
 	bool PassNode(); // does so if he has reached the present node, and tells that

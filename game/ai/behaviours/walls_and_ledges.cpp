@@ -15,9 +15,9 @@ static constexpr QVec3 KNEE = {0, 600, 0}; // above steps
 static constexpr QVec3 FROM_NODE_TO_KNEE = {0, 300, 0};
 static constexpr u32 PLATFORMS = ET_CUSTOM | ET_SIMPLEPHYSIC | ET_COMPOSITEPHYSIC; // lifts, boats and bridges
 
-// In a doorway he may touch the jamb on the way: his feelers lead him past it.
-bool CTAIBaseBehavior::IsBehindWall(const QVec3& here, const TNavNode& node) {
-	return NavTrace(here + KNEE, node.pos + FROM_NODE_TO_KNEE, {}, GROUND_MASK).fraction < 1;
+// With less than that room to each side. In a doorway he may touch the jamb on the way: his feelers lead him past it.
+bool CTAIBaseBehavior::IsBehindWall(const QVec3& here, const TNavNode& node, f32 room) {
+	return NavTrace(here + KNEE, node.pos + FROM_NODE_TO_KNEE, {{-room, 0, -room}, {room, 0, room}}, GROUND_MASK).fraction < 1;
 }
 
 // Whether the ground on the straight way up to the node rises by more than a step at once, as at the open side of stairs.

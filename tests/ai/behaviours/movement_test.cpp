@@ -244,6 +244,22 @@ TEST_CASE_FIXTURE(MovementGame, "He cuts the corner at a node, but not where ste
 	CHECK(!walker->IsNodeReached(ground.nodes[1]));
 }
 
+TEST_CASE("Round the end of a wall he only turns where he has room to pass it") {
+	MovementGame game("box -20000 -500 -20000  20000 0 20000\nbox -100 0 -4000  100 3000 0\n");
+	game.Draw({{1400, 300, -3000}, {-100, 300, 1200}, {-1400, 300, -3000}}, {{0, 1}, {1, 0}, {1, 2}, {2, 1}});
+	game.MakeRoom();
+	game.ground.IndexNodes(false);
+	game.MoveTo({1400, 0, -3000});
+	game.StartPath(2);
+	const TNavNode& corner = game.ground.nodes[1];
+	REQUIRE(game.walker->m_pCurrent == &corner);
+	for (const auto& [x, turns] : {std::pair{300, false}, {200, false}, {-100, true}}) {
+		CAPTURE(x);
+		game.MoveTo({f32(x), 0, 800});
+		CHECK(game.walker->IsNodeReached(corner) == turns);
+	}
+}
+
 TEST_CASE_FIXTURE(MovementGame, "Under a low ceiling he stays ducked") {
 	DrawLine();
 	StartPath(3);
