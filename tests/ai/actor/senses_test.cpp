@@ -299,6 +299,22 @@ TEST_CASE("Somebody in the way pushes an actor aside, but not where beds or tabl
 	}
 }
 
+TEST_CASE("A player in the middle of a corridor pushes a friend aside only if that one fits between him and the wall") {
+	for (const i32 room : {1100, 1400}) { // on each side of the player's middle
+		CAPTURE(room);
+		const std::string left = std::to_string(200 - room), right = std::to_string(200 + room);
+		ActorGame game("",
+		               "side rebel\nmonstertype soldier\nobstacleparameters 1\n"
+		               "obstaclesensor 1 1 1 10 0 0 (0 0 0) 60 (-1 100 -1) (1 1500 1) autoupstep",
+		               "box -3000 0 -2000  " + left + " 3000 4000\nbox " + right + " 0 -2000  3000 3000 4000\n");
+		game.host.ConnectClient(0, "Visitor");
+		CEntity* player = g_pEM->FindEntityByName("Visitor");
+		REQUIRE(player);
+		player->SetOrigin({200, 20, 800});
+		CHECK((GetPush(game, {0, 0, 1}) != 0) == (room > 1200));
+	}
+}
+
 TEST_CASE("At a wall an actor keeps its distance from it") {
 	ActorGame game("", "side nazi\nmonstertype soldier", "box 600 0 -3000  1500 3000 3000\n");
 	CActor& actor = *game.actor;

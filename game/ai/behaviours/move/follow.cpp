@@ -18,6 +18,7 @@
 #include "game/core/ai_timer.h"
 #include "game/core/bits.h"
 #include "game/core/game_cvars.h"
+#include "game/core/parties.h"
 #include "game/core/text/text_tools.h"
 #include "game/creatures/vehicles/technics.h"
 #include "game/entities/manager/entity_manager.h"
@@ -220,10 +221,11 @@ bool CTAIBFollow::IsStaying(const CEntity& leader) {
 }
 
 // Players tell nobody whom they shoot at. So while his leader shoots and he sees no enemy himself, he behaves as if one stood before his leader.
-// Otherwise he would stay behind the wall beside his leader's doorway, and think of somebody far away whom he once saw.
+// Otherwise he would stay behind the wall beside his leader's doorway, and think of somebody far away whom he once saw. Only friends help.
 bool CTAIBFollow::HelpsLeader(const CEntity& leader) {
 	static constexpr f32 AHEAD = 5000, SAME_FIGHT = 2, PAUSE = 2; // seconds
-	CWeapon* weapon = leader.m_dwType == ET_PLAYER ? m_Leader.Get()->GetMonster()->GetCurrentWeapon() : nullptr;
+	CMonster* player = leader.m_dwType == ET_PLAYER ? m_Leader.Get()->GetMonster() : nullptr;
+	CWeapon* weapon = player && IsFriendParty(i32(m_pActor->m_nParty), i32(player->m_nParty)) ? player->GetCurrentWeapon() : nullptr;
 	const QVec3 ahead = leader.origin + AngleForward(leader.angles) * AHEAD;
 	if (weapon && weapon->IsFiring() && g_fAITime > m_fHelpsUntil - PAUSE && CanShoot(leader.origin, ahead)) {
 		m_vFight = ahead;
