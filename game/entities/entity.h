@@ -302,7 +302,7 @@ public:
 	bool HasLevelModel() const;
 	// What is a body or a volume of the level's own file stays where that is. Moved by a script, it would only change its room, and
 	// vanish for who is near.
-	bool IsFixedInLevel() const { return HasLevelModel() && m_dwType != ET_SOUND; }
+	bool IsFixedInLevel() const;
 	// Models from files are shared, so call this before you pose the model or change its animation.
 	void ClaimModel();
 	// Detaches the entity from its model. Call this before it gets another one.

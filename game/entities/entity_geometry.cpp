@@ -20,11 +20,22 @@ bool CEntity::HasLevelModel() const {
 	return nModel != -1 && (nModel & LEVEL_MODEL_BIT);
 }
 
+// A mere place, such as a marker's, may move.
+bool CEntity::IsFixedInLevel() const {
+	BBox bounds{};
+	if (HasLevelModel() && m_pModel) {
+		m_pModel->GetBounds(1, &bounds);
+	}
+	return m_dwType != ET_SOUND && bounds.min != bounds.max;
+}
+
 BBox* CEntity::GetWorldBox() {
 	if (m_pModel && HasLevelModel()) {
 		BBox box = m_WorldBox;
 		m_pModel->GetBounds(1, &box);
-		return TakeWorldBox(box);
+		if (box.min != box.max) {
+			return TakeWorldBox(box);
+		}
 	}
 	return TakeWorldBox(BBoxMoved(*GetLocalBox(), origin));
 }

@@ -90,6 +90,22 @@ TEST_CASE("a model of the level tells name, place, box and room") {
 	CHECK((entity.m_dwState & ESB_LEVEL_MODEL));
 }
 
+TEST_CASE("a mere place of the level's file can be moved, a body of it can't") {
+	SettingGame game;
+	game.LoadLevel("room hall\nvolume 0 0 0  9000 9000 9000\nobject marker 6\nat 1000 0 3000\n"
+	               "object lift 5\nat 1000 2000 3000\nbounds 0 0 0  400 200 600\n");
+	for (i32 id : {5, 6}) {
+		CEntity& entity = game.AddPlain();
+		entity.m_pModel = LevelObject(id);
+		game.Read(entity, "");
+		CHECK(entity.IsFixedInLevel() == (id == 5));
+		if (!entity.IsFixedInLevel()) {
+			entity.SetOrigin({5000, 0, 5000});
+			CHECK(entity.GetWorldBox()->min == entity.origin);
+		}
+	}
+}
+
 TEST_CASE("placing on the ground") {
 	SettingGame game;
 	game.LoadLevel("room hall\nvolume 0 0 0  9000 9000 9000\nbox 0 -100 0  9000 0 9000 surface 1\n");
