@@ -326,7 +326,7 @@ void CTAIBFollow::NoteLeader(const CEntity& leader) {
 // Players sidestep while they shoot. If he went along with each of their steps he would hardly shoot, and with a rifle never.
 // He only leaves for a post when a wall or another companion is before his gun.
 bool CTAIBFollow::CanFightFromHere(const CEntity& leader) const {
-	static constexpr f32 LINE = 950, ASIDE = 700; // from his own line of fire, and from his leader's
+	static constexpr f32 LINE = 1050, ASIDE = 700; // from his own line of fire, and from his leader's
 	const QVec3 &here = m_pActor->origin, &enemy = m_pActor->AIR_LastEnemyPos();
 	const f32 girth = GetGirth(leader);
 	return HasBody(leader) && m_pActor->AIR_LastEnemyTrue() && Distance(here, leader.origin) <= GetDistanceFrom(leader) + STEPS &&
@@ -365,7 +365,13 @@ bool CTAIBFollow::GivesUp(const CEntity& leader, bool isNearLeader) {
 	return g_fAITime > m_fStillTimer;
 }
 
-// If he holds, he stays until HasPlaceMoved.
+// Whether his enemy has gone to where his leader, who stands, is before his gun.
+bool CTAIBFollow::AimsInVain() const {
+	static constexpr f32 SIDESTEP = 1.5f; // seconds in which his leader may be there
+	return m_fFought >= 0 && g_fAITime - m_fFought > SIDESTEP && m_pActor->AIR_LastEnemyTrue();
+}
+
+// If he holds, he stays until HasPlaceMoved or AimsInVain.
 void CTAIBFollow::Rest(bool holds) {
 	m_fHoldDistance = GetDistance();
 	m_bHolding = holds;
@@ -379,7 +385,12 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 		return;
 	}
 	const bool canFight = CanFightFromHere(leader);
+	m_fFought = canFight ? g_fAITime : m_fFought;
 	m_bHolding = m_bHolding && (canFight || !HasPlaceMoved(leader));
+	if (m_bHolding && AimsInVain()) {
+		m_bHolding = false;
+		m_fStillTimer = -1; // he is given the whole time again
+	}
 	if (m_bHolding) {
 		return;
 	}
@@ -401,6 +412,7 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 	const bool givesUp = GivesUp(leader, isNearLeader);
 	SetState(distance > FAR || m_bCutOff ? MOVE_TO_POINT : EXACT_MOVE);
 	if (givesUp) {
+		m_fFought = -1;
 		Rest(true);
 	}
 }
@@ -559,7 +571,7 @@ void CTAIBFollow::Archive(CMedia& media) {
 		m_vPlace = {}; // he is given the whole time again
 		m_vLeaderPlace = {};
 		m_bPosted = false;
-		m_fServedTime = m_fLeaderStood = m_fHelpsUntil = -1;
+		m_fServedTime = m_fLeaderStood = m_fHelpsUntil = m_fFought = -1;
 	});
 	media.Require(m_eMoveMode < TG_COUNT && m_nReserved16 >= 0 && m_nReserved16 <= BEHIND_RIGHT, "gait or side of a follower");
 }

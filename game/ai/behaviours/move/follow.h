@@ -35,6 +35,7 @@ private:
 	bool CanFightFromHere(const CEntity& leader) const;
 	bool HasPlaceMoved(const CEntity& leader) const;
 	bool GivesUp(const CEntity& leader, bool isNearLeader);
+	bool AimsInVain() const;
 	void Rest(bool holds);
 	void ChooseState(const CEntity& leader);
 	void TakeGait();
@@ -81,6 +82,7 @@ private:
 	f32 m_fLeaderCame = -1;
 	QVec3 m_vFight;         // before his shooting leader
 	f32 m_fHelpsUntil = -1; // when his leader's fight counts as over
+	f32 m_fFought = -1;     // when he could last shoot from where he is
 	bool m_bHolding = false;
 	f32 m_fHoldDistance = 0; // distance at which he has stopped approaching
 	QVec3 m_vSpot;
