@@ -13,6 +13,7 @@
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/ai/navigation/search/finding_criteria.h"
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/ai_timer.h"
@@ -226,9 +227,10 @@ bool CTAIBFollow::HelpsLeader(const CEntity& leader) {
 	static constexpr f32 AHEAD = 5000, SAME_FIGHT = 2, PAUSE = 2; // seconds
 	CMonster* player = leader.m_dwType == ET_PLAYER ? m_Leader.Get()->GetMonster() : nullptr;
 	CWeapon* weapon = player && IsFriendParty(i32(m_pActor->m_nParty), i32(player->m_nParty)) ? player->GetCurrentWeapon() : nullptr;
-	const QVec3 ahead = leader.origin + AngleForward(leader.angles) * AHEAD;
-	if (weapon && weapon->IsFiring() && g_fAITime > m_fHelpsUntil - PAUSE && CanShoot(leader.origin, ahead)) {
-		m_vFight = ahead;
+	const QVec3 eyes = player ? player->GetEyePosition() : leader.origin; // on stairs they are just above the upper floor
+	const QVec3 ahead = eyes + AngleForward(leader.angles) * AHEAD;
+	if (weapon && weapon->IsFiring() && g_fAITime > m_fHelpsUntil - PAUSE && TStrafeMovement::IsLineFree(nullptr, eyes, ahead)) {
+		m_vFight = ahead - CHEST;
 		m_fHelpsUntil = g_fAITime + SAME_FIGHT + PAUSE;
 	}
 	CWeapon* own = m_pActor->GetCurrentWeapon();

@@ -22,6 +22,7 @@ public:
 private:
 	// Files hold the numbers of both; that of the side in m_nReserved16, which has 0 for none.
 	enum Side : i32 { LEFT = 1, RIGHT, BEHIND, BEHIND_LEFT, BEHIND_RIGHT };
+	static constexpr QVec3 CHEST = {0, 1200, 0}; // from an enemy's feet
 	enum State : u32 { MOVE_TO_POINT, EXACT_MOVE, WAIT };
 
 	// The other companions who are near their leader.

@@ -17,8 +17,8 @@ static constexpr f32 POST_WAY = 6000; // from his leader
 
 // The leaf of an open door is in the way, too: behind it he would stand idle for the whole fight.
 bool CTAIBFollow::CanShoot(const QVec3& from, const QVec3& enemy) {
-	static constexpr QVec3 GUN = {0, 1450, 0}, BODY = {0, 1200, 0};
-	return TStrafeMovement::IsLineFree(nullptr, from + GUN, enemy + BODY);
+	static constexpr QVec3 GUN = {0, 1450, 0};
+	return TStrafeMovement::IsLineFree(nullptr, from + GUN, enemy + CHEST);
 }
 
 // Whether no other companion stands before his gun.
