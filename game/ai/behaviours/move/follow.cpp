@@ -328,11 +328,12 @@ void CTAIBFollow::NoteLeader(const CEntity& leader) {
 // Players sidestep while they shoot. If he went along with each of their steps he would hardly shoot, and with a rifle never.
 // He only leaves for a post when a wall or another companion is before his gun.
 bool CTAIBFollow::CanFightFromHere(const CEntity& leader) const {
-	static constexpr f32 LINE = 1050, ASIDE = 700; // from his own line of fire, and from his leader's
+	static constexpr f32 LINE = 1050, SIDESTEP = 950,
+						 ASIDE = 700; // from his own line of fire, while his leader moves, and from his leader's
 	const QVec3 &here = m_pActor->origin, &enemy = m_pActor->AIR_LastEnemyPos();
 	const f32 girth = GetGirth(leader);
 	return HasBody(leader) && m_pActor->AIR_LastEnemyTrue() && Distance(here, leader.origin) <= GetDistanceFrom(leader) + STEPS &&
-	       PointSegmentDistance(leader.origin, here, enemy) >= LINE + girth &&
+	       PointSegmentDistance(leader.origin, here, enemy) >= (IsStanding(leader) ? LINE : SIDESTEP) + girth &&
 	       PointSegmentDistance(here, leader.origin, enemy) >= ASIDE + girth && !IsCutOff(leader.origin, here) &&
 	       (!m_bPosted || (IsLineFree(here, enemy) && CanShoot(here, enemy)));
 }
@@ -377,6 +378,7 @@ bool CTAIBFollow::AimsInVain() const {
 void CTAIBFollow::Rest(bool holds) {
 	m_fHoldDistance = GetDistance();
 	m_bHolding = holds;
+	m_fFought = -1;
 	SetState(WAIT);
 }
 
@@ -391,7 +393,7 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 	m_bHolding = m_bHolding && (canFight || !HasPlaceMoved(leader));
 	if (m_bHolding && AimsInVain()) {
 		m_bHolding = false;
-		m_fStillTimer = -1; // he is given the whole time again
+		m_fStillTimer = m_fNearSince = -1; // he is given the whole time again
 	}
 	if (m_bHolding) {
 		return;
@@ -414,7 +416,6 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 	const bool givesUp = GivesUp(leader, isNearLeader);
 	SetState(distance > FAR || m_bCutOff ? MOVE_TO_POINT : EXACT_MOVE);
 	if (givesUp) {
-		m_fFought = -1;
 		Rest(true);
 	}
 }
@@ -573,7 +574,8 @@ void CTAIBFollow::Archive(CMedia& media) {
 		m_vPlace = {}; // he is given the whole time again
 		m_vLeaderPlace = {};
 		m_bPosted = false;
-		m_fServedTime = m_fLeaderStood = m_fHelpsUntil = m_fFought = -1;
+		m_fServedTime = m_fLeaderStood = m_fHelpsUntil = -1;
+		m_fFought = 0; // a leader may just have come before his gun
 	});
 	media.Require(m_eMoveMode < TG_COUNT && m_nReserved16 >= 0 && m_nReserved16 <= BEHIND_RIGHT, "gait or side of a follower");
 }
