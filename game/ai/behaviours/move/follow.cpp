@@ -328,8 +328,8 @@ void CTAIBFollow::NoteLeader(const CEntity& leader) {
 // Players sidestep while they shoot. If he went along with each of their steps he would hardly shoot, and with a rifle never.
 // He only leaves for a post when a wall or another companion is before his gun.
 bool CTAIBFollow::CanFightFromHere(const CEntity& leader) const {
-	static constexpr f32 LINE = 1050, SIDESTEP = 950,
-						 ASIDE = 700; // from his own line of fire, while his leader moves, and from his leader's
+	static constexpr f32 LINE = 1050, ASIDE = 700; // from his own line of fire, and from his leader's
+	static constexpr f32 SIDESTEP = 950;           // instead of LINE, while his leader moves
 	const QVec3 &here = m_pActor->origin, &enemy = m_pActor->AIR_LastEnemyPos();
 	const f32 girth = GetGirth(leader);
 	return HasBody(leader) && m_pActor->AIR_LastEnemyTrue() && Distance(here, leader.origin) <= GetDistanceFrom(leader) + STEPS &&
