@@ -119,10 +119,20 @@ i32 CTechnics::Update() {
 	UpdateLocalTimers();
 	UpdateBodyTurn();
 	EnableTouched();
-	if (m_eTechKind == ETK_VEHICLE && IsParked() && !(dwFlags & EF_NOT_COUNTED)) { // soldiers plan their ways round it
-		OccupyNodes();
+	if (m_eTechKind == ETK_VEHICLE && !(dwFlags & EF_NOT_COUNTED)) {
+		UpdateObstruction();
 	}
 	return 1;
+}
+
+// Soldiers plan their ways round a parked vehicle.
+void CTechnics::UpdateObstruction() {
+	if (IsParked()) {
+		OccupyNodes();
+		LockLinks();
+	} else if (!Has(TEF_TOUCHES)) {
+		m_LinkLocker.Unlock();
+	}
 }
 
 bool CTechnics::IsParked() const {

@@ -176,6 +176,7 @@ private:
 	void AnimateWeapon();
 	void EnableTouched();
 	void LockLinks();
+	void UpdateObstruction();
 	void UpdateShape();
 	void UpdateAbsoluteBounds();
 
