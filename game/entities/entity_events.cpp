@@ -410,7 +410,7 @@ void CEntity::EH_Unfreeze(CEvent* event) {
 	g_pEM->WakeEntity(this, event->args.GetInt(0));
 	for (CEntity* part : g_pEM->m_Entities) {
 		if (part->m_Owner.Get() == this) {
-			g_pEM->WakeEntity(part, event->args.GetInt(0));
+			part->EH_Unfreeze(event);
 		}
 	}
 }

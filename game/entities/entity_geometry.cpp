@@ -20,20 +20,24 @@ bool CEntity::HasLevelModel() const {
 	return nModel != -1 && (nModel & LEVEL_MODEL_BIT);
 }
 
-// A mere place, such as a marker's, may move.
+// What has a size is a body or a volume, and all other kinds of entities go where their model goes.
+static bool IsMerePlace(const CEntity& entity, const BBox& bounds) {
+	return (entity.m_dwType & (ET_DUMMY | ET_SOUND)) && bounds.min == bounds.max;
+}
+
 bool CEntity::IsFixedInLevel() const {
 	BBox bounds{};
-	if (HasLevelModel() && m_pModel) {
+	if (m_pModel) {
 		m_pModel->GetBounds(1, &bounds);
 	}
-	return m_dwType != ET_SOUND && bounds.min != bounds.max;
+	return HasLevelModel() && m_dwType != ET_SOUND && !IsMerePlace(*this, bounds);
 }
 
 BBox* CEntity::GetWorldBox() {
 	if (m_pModel && HasLevelModel()) {
 		BBox box = m_WorldBox;
 		m_pModel->GetBounds(1, &box);
-		if (box.min != box.max) {
+		if (!IsMerePlace(*this, box)) {
 			return TakeWorldBox(box);
 		}
 	}

@@ -147,6 +147,7 @@ TEST_CASE("entities find one another by name") {
 	SettingGame game;
 	CEntity& door = game.AddPlain("door");
 	CEntity& lamp = game.AddPlain("lamp");
+	CEntity& bulb = game.AddPlain("bulb");
 	game.Place(door, {100, 200, 300}, 3);
 	game.Place(lamp, {}, 0);
 	game.Send(lamp, ET_Teleport, 0, "nobody");
@@ -169,9 +170,13 @@ TEST_CASE("entities find one another by name") {
 	lamp.m_Owner = door.GetRef();
 	game.RunLine(lamp, "delete");
 	CHECK_FALSE(lamp.IsDead());
-	game.em.SleepEntity(&lamp);
+	bulb.m_Owner = lamp.GetRef();
+	for (CEntity* part : {&lamp, &bulb}) {
+		game.em.SleepEntity(part);
+	}
 	game.Send(door, ET_Unfreeze, 1000);
 	CHECK(lamp.m_nWakeRecord != -1);
+	CHECK(bulb.m_nWakeRecord != -1);
 	lamp.m_Owner = {};
 	game.RunLine(lamp, "delete");
 	CHECK(lamp.IsDead());

@@ -94,15 +94,20 @@ TEST_CASE("a mere place of the level's file can be moved, a body of it can't") {
 	SettingGame game;
 	game.LoadLevel("room hall\nvolume 0 0 0  9000 9000 9000\nobject marker 6\nat 1000 0 3000\n"
 	               "object lift 5\nat 1000 2000 3000\nbounds 0 0 0  400 200 600\n");
-	for (i32 id : {5, 6}) {
+	struct Case {
+		i32 object;
+		EntityType type;
+		bool isFixed;
+	};
+	for (const auto& [object, type, isFixed] :
+	     {Case{5, ET_DUMMY, true}, {6, ET_DUMMY, false}, {6, ET_DIRECTOR, true}}) { // a boat may carry a director
 		CEntity& entity = game.AddPlain();
-		entity.m_pModel = LevelObject(id);
+		entity.m_dwType = type;
+		entity.m_pModel = LevelObject(object);
 		game.Read(entity, "");
-		CHECK(entity.IsFixedInLevel() == (id == 5));
-		if (!entity.IsFixedInLevel()) {
-			entity.SetOrigin({5000, 0, 5000});
-			CHECK(entity.GetWorldBox()->min == entity.origin);
-		}
+		CHECK(entity.IsFixedInLevel() == isFixed);
+		entity.SetOrigin({5000, 0, 5000});
+		CHECK((entity.GetWorldBox()->min == entity.origin) == !isFixed);
 	}
 }
 
