@@ -9,6 +9,7 @@
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/move/way_round_vehicle.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/goal_criteria.h"
@@ -314,16 +315,17 @@ bool CTAIBAttackToPosition::MoveExactly() {
 	if (const CEntity* marker = m_Marker.Get()) {
 		m_vTarget = marker->origin; // it may be on a boat
 	}
+	const QVec3 step = FindStepRoundVehicle(*m_pActor, m_vTarget);
 	const CPhysicShadow* body = m_pActor->GetMover();
 	if (body && body->m_nMoveMode == MSJM_EXACT) {
-		SteerToPoint(m_vTarget);
+		SteerToPoint(step);
 		if (m_eTargetMode != MARKER_STRAFE) {
 			LookStraight();
 		} else if (!LookLikeMarker()) {
 			return false;
 		}
 	}
-	if (!ApplyMoveDirection(m_vTarget, true)) {
+	if (!ApplyMoveDirection(step, true)) {
 		return End(ebrGoalReached);
 	}
 	const bool isHeldUp = IsHeldUp();
