@@ -31,43 +31,57 @@ private:
 		const CMonster* last = nullptr;
 	};
 
+	static constexpr f32 FAR = 2500;    // from his place: he needs a path
+	static constexpr f32 CLOSEST = 900; // to a leader with a body: closer he would push him ahead for ever
+
+	static bool IsStanding(const CEntity& leader);
+	static bool HasBody(const CEntity& leader);
+	static const CEntity* FindVehicle(CEntity* leader);
+	void FindSpot(const CEntity& leader);
+	void TakeGait();
 	void SetState(State state);
 	void NoteLeader(const CEntity& leader);
-	bool CanFightFromHere(const CEntity& leader) const;
 	bool HasPlaceMoved(const CEntity& leader) const;
 	bool GivesUp(const CEntity& leader, bool isNearLeader);
-	bool AimsInVain() const;
 	void Rest(bool holds);
 	void ChooseState(const CEntity& leader);
-	void TakeGait();
+	void Wait(const CEntity& leader);
+
+	// follow_place.cpp
 	bool IsBeside() const { return m_nReserved16 == LEFT || m_nReserved16 == RIGHT; }
+	f32 GetDistance() const; // from his place
+	static bool IsCutOff(const QVec3& from, const QVec3& to);
+	static f32 GetGirth(const CEntity& leader);
 	f32 GetDistanceFrom(const CEntity& leader) const; // of his place
 	bool IsLookedAt(const CEntity& leader) const;
 	QVec3 GetSpot(const CEntity& leader) const;
+	void ChooseSideBehind(const CEntity& leader);
+
+	// follow_in_fight.cpp
+	bool IsStaying(const CEntity& leader);
+	bool HelpsLeader(const CEntity& leader);
 	static const CEntity* FindLeaderOf(const CEntity& other);
 	bool HasCompanion(const CMonster& other) const; // who follows the same leader
 	Company FindCompany(const CEntity& leader) const;
 	bool TakesLeft(const CEntity& leader, const QVec3& left, const Company& others) const;
 	bool IsTaken(const QVec3& place) const;
-	static bool IsCutOff(const QVec3& from, const QVec3& to);
-	static f32 GetGirth(const CEntity& leader);
+	void FindSpotInFight(const CEntity& leader, const QVec3& enemy);
+	bool CanFightFromHere(const CEntity& leader) const;
+	bool AimsInVain() const;
+
+	// follow_posts.cpp
 	static bool CanShoot(const QVec3& from, const QVec3& enemy);
 	bool IsLineFree(const QVec3& from, const QVec3& enemy, f32 width = 700) const;
 	// Whether he can shoot from there, and neither of the two stands before the other's gun.
 	bool IsPost(const CEntity& leader, const QVec3& place, const QVec3& enemy) const;
 	bool FindPost(const CEntity& leader, bool isAlone, const QVec3& enemy);
 	void ChoosePost(const CEntity& leader, bool hasRoom, bool isAlone, const QVec3& enemy);
-	bool IsStaying(const CEntity& leader);
-	bool HelpsLeader(const CEntity& leader);
-	void FindSpot(const CEntity& leader);
-	void FindSpotInFight(const CEntity& leader, const QVec3& enemy);
-	void ChooseSideBehind(const CEntity& leader);
+
+	// follow_way.cpp
+	QVec3 GetNextStep(const CEntity& leader) const;
+	void StepOntoSpot(const CEntity& leader);
 	bool MoveToSpot();
 	bool PlanWay();
-	QVec3 GetNextStep(const CEntity& leader) const;
-	void StepOntoSpot();
-	void Wait(const CEntity& leader);
-	f32 GetDistance() const;
 
 	TEntityRef m_Leader;
 	f32 m_fFollowDistance = 1000;

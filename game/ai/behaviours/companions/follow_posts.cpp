@@ -5,7 +5,7 @@
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/behaviours/move/follow.h"
+#include "game/ai/behaviours/companions/follow.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"

@@ -1,0 +1,280 @@
+#include "game/ai/behaviours/companions/follow.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/event_args.h"
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "engine/math/vector.h"
+#include "engine/stream/media.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/core/ai_timer.h"
+#include "game/core/bits.h"
+#include "game/core/game_cvars.h"
+#include "game/core/text/text_tools.h"
+#include "game/creatures/vehicles/technics.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/shadows/monster_shadow.h"
+
+static constexpr f32 NEAR = 500; // almost there
+
+void CTAIBFollow::SetParametrs(const CVarsContainer& words) {
+	static constexpr const char* SIDES[] = {"followleftside", "followrightside", "followbehind"};
+	i32 side = 0;
+	if (ReadWord(words.GetString(1), SIDES, side)) {
+		m_nReserved16 = side + 1;
+	} else if (words.count > 1) {
+		gm->Warning(0, "Error bad parameter %s; actor %s", words.GetString(1), m_pActor->GetPrintName());
+	}
+	ReadTravelGait(words, 2, *m_pActor, m_eMoveMode, TG_AUTO, "");
+	if (words.count > 3) {
+		const CEntity* leader = g_pEM->FindEntityByName(words.GetString(3));
+		if (leader && leader != m_pActor) {
+			m_Leader = TEntityRef(leader);
+		} else if (g_developer) {
+			TellOfBadWords(MakeText("Marker entity does not exist %s", words.GetString(3)).text);
+		}
+	}
+	ReadNumber(words, 4, m_fFollowDistance);
+	if (const CEntity* leader = m_Leader.Get(); leader && HasBody(*leader)) {
+		m_fFollowDistance = std::max(m_fFollowDistance, CLOSEST);
+	}
+}
+
+// --- Beginning and end
+
+bool CTAIBFollow::Begin() {
+	m_NoEscape.Keep(m_pActor->m_dwActorSettings & AIAP_NOESCAPEPRJ);
+	SetState(WAIT);
+	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
+	m_dwState |= AIBS_CHECKTARGETMOVE;
+	return true;
+}
+
+void CTAIBFollow::Stop() {
+	ReleaseBody();
+	m_NoEscape.PutBackFlag(m_pActor->m_dwActorSettings, AIAP_NOESCAPEPRJ);
+}
+
+bool CTAIBFollow::IsStanding(const CEntity& leader) {
+	static constexpr f32 STANDS = 100;
+	return VectorLength(leader.m_vVelocity) < STANDS;
+}
+
+// A marker doesn't.
+bool CTAIBFollow::HasBody(const CEntity& leader) {
+	return leader.m_dwType & ET_MONSTER;
+}
+
+// A driver's place sways with the camera of his vehicle, so it is that which his companions stay with. A gun would have them in the
+// gunner's back.
+const CEntity* CTAIBFollow::FindVehicle(CEntity* leader) {
+	const CMonster* driver = leader ? leader->GetMonster() : nullptr;
+	const CEntity* vehicle = driver ? driver->m_nVehicle.Get() : nullptr;
+	const bool drives = vehicle && vehicle->m_dwType == ET_TECHNICS && static_cast<const CTechnics*>(vehicle)->m_eTechKind == ETK_VEHICLE;
+	return drives ? vehicle : leader;
+}
+
+bool CTAIBFollow::Evaluate() {
+	if (UpdateSubBehavior()) {
+		return true;
+	}
+	const CEntity* leader = FindVehicle(m_Leader.Get());
+	if (!leader) {
+		return End(ebrResultError);
+	}
+	TakeGait();
+	InvalidateNodeDistance();
+	FindSpot(*leader);
+	ChooseState(*leader);
+	if (!IsStanding(*leader) || m_eState == EXACT_MOVE) {
+		m_pActor->YieldToPlayers();
+	}
+	switch (m_eState) {
+	case MOVE_TO_POINT:
+		if (!MoveToSpot()) {
+			return End(ebrResultError);
+		}
+		if (m_eState == EXACT_MOVE) {
+			StepOntoSpot(*leader); // now: in the next frame he may be sent to the path again, and would stand for ever
+		}
+		break;
+	case EXACT_MOVE: StepOntoSpot(*leader); break;
+	default: Wait(*leader); break;
+	}
+	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
+	UpdateAttack(2);
+	return true;
+}
+
+void CTAIBFollow::FindSpot(const CEntity& leader) {
+	const bool helps = HelpsLeader(leader);
+	if (IsStaying(leader) && (helps || m_pActor->AIR_GetEnemyPtr()) && HasBody(leader)) {
+		FindSpotInFight(leader, helps ? m_vFight : m_pActor->AIR_LastEnemyPos());
+		return;
+	}
+	m_bPosted = false;
+	if (!IsBeside()) {
+		ChooseSideBehind(leader);
+	}
+	m_vSpot = GetSpot(leader);
+}
+
+void CTAIBFollow::TakeGait() {
+	if (m_eMoveMode != TG_AUTO || m_pPath) {
+		TakeTravelGait(*m_pActor, m_eMoveMode, GetDistance() <= m_fFollowDistance ? EMT_MOVE_WALK : EMT_MOVE_RUN);
+	}
+}
+
+void CTAIBFollow::SetState(State state) {
+	SetBits(m_pActor->m_dwActorSettings, AIAP_NOESCAPEPRJ, state == EXACT_MOVE || m_NoEscape.Get()); // nothing stops his last steps
+	if (state == EXACT_MOVE) {
+		SteerToPoint(m_vSpot);
+	} else {
+		StopPointApproach();
+	}
+	if (state == WAIT && m_eState != WAIT) {
+		Halt();
+	}
+	if (state == MOVE_TO_POINT && m_eState != MOVE_TO_POINT && g_fAITime > m_flNodeTime) {
+		m_dwState |= AIBS_PATHNOTACTUAL; // he hasn't failed to reach the node: he didn't walk there meanwhile
+	}
+	m_eState = state;
+}
+
+// --- Coming to rest
+
+// Whether he can go straight to his leader, and since when he has been near his place, which also changes when his leader only turns.
+// In a fight it would change with every step of the enemy.
+void CTAIBFollow::NoteLeader(const CEntity& leader) {
+	static constexpr f32 SAME_PLACE = 300;
+	m_bCutOff = IsCutOff(m_bPosted ? m_vSpot : leader.origin, m_pActor->origin);
+	const QVec3& place = m_pActor->AIR_GetEnemyPtr() && !m_bPosted ? leader.origin : m_vSpot;
+	if (Distance(place, m_vPlace) > SAME_PLACE) {
+		m_vPlace = place;
+		m_fNearSince = -1;
+		m_dwState &= ~AIBS_WENTROUND; // GoRound may help him again
+	} else if (m_fNearSince < 0 && GetDistance() <= FAR) {
+		m_fNearSince = g_fAITime;
+	}
+}
+
+// Whether his place isn't where it was when he came to rest. A little doesn't count while his leader stands, as nobody stands quite still, nor
+// if his place is in a wall: he would only push his leader along it, with each new attempt.
+bool CTAIBFollow::HasPlaceMoved(const CEntity& leader) const {
+	static constexpr f32 SAME = 1, LAST_STEP = 300;
+	const f32 change = std::fabs(GetDistance() - m_fHoldDistance);
+	return change > SAME && (change > LAST_STEP || (!IsStanding(leader) && !IsCutOff(leader.origin, m_vSpot)));
+}
+
+// Near a standing leader he gives up the last steps after a while. Otherwise he would walk against a wall before his place, or to and fro
+// where no way leads to it.
+bool CTAIBFollow::GivesUp(const CEntity& leader, bool isNearLeader) {
+	static constexpr f32 PATIENCE = 3, BEFORE_WALLS = 0.7f, LONGEST = 15;
+	const f32 distance = GetDistance();
+	// A wall may stand between him and his place, or his place may lie inside it.
+	const bool isBlocked = m_eState == EXACT_MOVE && IsBlocked();
+	const bool isInWall = isNearLeader && !m_pActor->AIR_GetEnemyPtr() && IsCutOff(leader.origin, m_vSpot);
+	const f32 longest = isInWall ? PATIENCE : LONGEST;
+	const bool hasTriedAll = m_fNearSince >= 0 && g_fAITime - m_fNearSince > longest && distance <= FAR + m_fFollowDistance;
+	const bool isAlmostThere = (distance <= NEAR && !m_bCutOff) || isBlocked || hasTriedAll;
+	if (!IsStanding(leader) || !isAlmostThere) {
+		m_fStillTimer = -1;
+		return false;
+	}
+	if (m_fStillTimer < 0) {
+		m_fStillTimer = g_fAITime + (hasTriedAll ? 0 : isBlocked ? BEFORE_WALLS : PATIENCE);
+		return false;
+	}
+	return g_fAITime > m_fStillTimer;
+}
+
+// If he holds, he stays until HasPlaceMoved or AimsInVain.
+void CTAIBFollow::Rest(bool holds) {
+	m_fHoldDistance = GetDistance();
+	m_bHolding = holds;
+	m_fFought = -1;
+	SetState(WAIT);
+}
+
+void CTAIBFollow::ChooseState(const CEntity& leader) {
+	static constexpr f32 THERE = 50;
+	if (m_pActor->m_pShadow && m_pActor->m_pShadow->GetPassengerData()) {
+		SetState(WAIT); // he rides, perhaps beside his leader, and keeps his seat
+		return;
+	}
+	const bool canFight = CanFightFromHere(leader);
+	m_fFought = canFight ? g_fAITime : m_fFought;
+	m_bHolding = m_bHolding && (canFight || !HasPlaceMoved(leader));
+	if (m_bHolding && AimsInVain()) {
+		m_bHolding = false;
+		m_fStillTimer = m_fNearSince = -1; // he is given the whole time again
+	}
+	if (m_bHolding) {
+		return;
+	}
+	NoteLeader(leader);
+	const bool isNearLeader = !m_bCutOff && LevelDistance(m_pActor->origin, leader.origin) <= m_fFollowDistance + FAR;
+	if (IsStanding(leader) && isNearLeader && HasBody(leader) && m_pActor->AIR_GetEnemyPtr() && IsTaken(m_vSpot)) {
+		SetState(WAIT); // or in a fight the two would push each other and their leader about
+		return;
+	}
+	const f32 distance = GetDistance();
+	if (distance <= (canFight ? NEAR : THERE) && !m_bCutOff) {
+		Rest(IsStanding(leader) || canFight); // to correct his last step he would make another one, and push his leader with each
+		return;
+	}
+	if (isNearLeader && IsInTheAir(m_vSpot) && LeadsOverEdge(m_pActor->origin, m_vSpot - m_pActor->origin)) {
+		Rest(false);
+		return;
+	}
+	const bool givesUp = GivesUp(leader, isNearLeader);
+	SetState(distance > FAR || m_bCutOff ? MOVE_TO_POINT : EXACT_MOVE);
+	if (givesUp) {
+		Rest(true);
+	}
+}
+
+// Who has his gun up turns to enemies and alarms. Otherwise he would only shoot at those beyond his leader.
+void CTAIBFollow::Wait(const CEntity& leader) {
+	m_pActor->AIC_StopMove();
+	UpdateMovementOfGait();
+	if ((m_dwState & AIBS_FACELOOKPOINT) && (m_dwState & AIBS_LOOKPOINT)) {
+		TurnTo(m_vLookPoint);
+		return;
+	}
+	TurnToYaw(VectorYaw(IsBeside() && !IsLookedAt(leader) ? AngleForward(leader.angles) : leader.origin - m_pActor->origin));
+}
+
+// --- Debugging and saving
+
+TText CTAIBFollow::GetDebugInfo() {
+	static constexpr const char* STATES[] = {"MoveToPoint", "ExactMove", "WaitonPosition"};
+	return MakeText("%s\n%s\ndist:%.2f\nveloc: % .2f\n blockchangestate %d", CTAIBaseBehavior::GetDebugInfo().text,
+	                m_eState < std::size(STATES) ? STATES[m_eState] : "Unknown", f64(GetDistance()),
+	                f64(VectorLength(m_pActor->m_vVelocity)), i32(m_bHolding));
+}
+
+void CTAIBFollow::Archive(CMedia& media) {
+	CTAIBaseBehavior::Archive(media);
+	ArchiveUidFirst(m_Leader, media);
+	media.Archive(m_vSpot);
+	media.Archive(m_eMoveMode);
+	media.Archive(m_eState);
+	media.Archive(m_fFollowDistance);
+	media.Archive(m_fStillTimer);
+	media.Archive(m_fHoldDistance);
+	m_NoEscape.Archive(media, *this);
+	media.Archive(m_bHolding);
+	media.Forget([this] {
+		m_vPlace = {}; // he is given the whole time again
+		m_vLeaderPlace = {};
+		m_bPosted = false;
+		m_fServedTime = m_fLeaderStood = m_fHelpsUntil = -1;
+		m_fFought = 0; // a leader may just have come before his gun
+	});
+	media.Require(m_eMoveMode < TG_COUNT && m_nReserved16 >= 0 && m_nReserved16 <= BEHIND_RIGHT, "gait or side of a follower");
+}

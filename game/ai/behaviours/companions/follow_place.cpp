@@ -1,0 +1,69 @@
+// Where his place beside or behind his leader is.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/math/angles.h"
+#include "engine/math/vector.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/behaviours/companions/follow.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/core/ai_timer.h"
+#include "game/creatures/vehicles/technics.h"
+
+f32 CTAIBFollow::GetDistance() const {
+	return LevelDistance(m_pActor->origin, m_vSpot);
+}
+
+// Whether a wall or a floor is between the two places. The edge of a doorway and a wall with a window would hold him up, too.
+bool CTAIBFollow::IsCutOff(const QVec3& from, const QVec3& to) {
+	static constexpr f32 STOREY = 1900; // on stairs the two are nearer in height
+	static constexpr BBox BODY = {{-250, 800, -250}, {250, 1300, 250}};
+	const TraceResult way = NavTrace(from, to, BODY, GROUND_MASK);
+	return !way.startSolid && (way.fraction < 1 || std::fabs(from.y - to.y) > STOREY);
+}
+
+// Round a vehicle there has to be more room than round a person.
+f32 CTAIBFollow::GetGirth(const CEntity& leader) {
+	static constexpr f32 PERSON = 300;
+	const BBox& box = leader.localBox;
+	return leader.m_dwType == ET_TECHNICS ? std::max(box.max.x, box.max.z) - PERSON : 0;
+}
+
+f32 CTAIBFollow::GetDistanceFrom(const CEntity& leader) const {
+	const f32 girth = GetGirth(leader);
+	return girth > 0 ? std::max(m_fFollowDistance, CLOSEST + girth) : m_fFollowDistance;
+}
+
+// A soldier who speaks to him, or keeps an eye on him, turns to him. His place behind or beside him would turn, too, and he would circle
+// about him for ever.
+bool CTAIBFollow::IsLookedAt(const CEntity& leader) const {
+	static constexpr f32 STRAIGHT = 0.97f;
+	const QVec3 way = m_pActor->origin - leader.origin;
+	return leader.m_dwType == ET_ACTOR && IsStanding(leader) && !m_pActor->AIR_GetEnemyPtr() &&
+	       Dot(AngleForward(leader.angles), Normalized({way.x, 0, way.z})) > STRAIGHT;
+}
+
+QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
+	if (IsLookedAt(leader)) {
+		return leader.origin + AngleForward(leader.angles) * GetDistanceFrom(leader);
+	}
+	const QVec3 left = AngleSideVector(leader.angles), back = -AngleForward(leader.angles);
+	const QVec3 ways[] = {back, left, -left, back, Normalized(back + left), Normalized(back - left)};
+	return leader.origin + ways[m_nReserved16] * GetDistanceFrom(leader);
+}
+
+// Straight behind his leader, or a little aside when there is an enemy or an alarm ahead: in a doorway he would never see past him.
+void CTAIBFollow::ChooseSideBehind(const CEntity& leader) {
+	static constexpr f32 WIDTH = 450;
+	static constexpr f32 PEEK = 1; // seconds in which a leader looks out of a doorway, and steps back
+	if (IsStanding(leader)) {
+		m_fLeaderStood = g_fAITime;
+	}
+	QVec3 danger = m_pActor->AIR_LastEnemyPos();
+	i32 kind = 0;
+	if (!m_pActor->AIR_GetEnemyPtr() && (g_fAITime - m_fLeaderStood > PEEK || !m_pActor->AIR_AlarmInFrame(danger, kind))) {
+		m_nReserved16 = BEHIND;
+	} else if (PointSegmentDistance(leader.origin, GetSpot(leader), danger) < std::min(WIDTH, m_fFollowDistance / 2)) {
+		m_nReserved16 = Dot(danger - leader.origin, AngleSideVector(leader.angles)) > 0 ? BEHIND_LEFT : BEHIND_RIGHT;
+	}
+}

@@ -1,0 +1,132 @@
+// How he gets to his place: along a path, and the last steps round his leader.
+#include <algorithm>
+
+#include "engine/math/vector.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/behaviours/companions/follow.h"
+#include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/search/finding_criteria.h"
+#include "game/ai/navigation/search/goal_criteria.h"
+#include "game/ai/navigation/search/node_path.h"
+#include "game/core/ai_timer.h"
+#include "game/creatures/vehicles/technics.h"
+#include "game/physics/shadows/monster_shadow.h"
+
+// He goes round his leader, and round the head of the column, instead of pushing them ahead.
+QVec3 CTAIBFollow::GetNextStep(const CEntity& leader) const {
+	static constexpr f32 ROOM = 800, ASIDE = 960; // of which enough is left when he comes to the side
+	const QVec3& here = m_pActor->origin;
+	for (const CEntity* other : {&leader, FindLeaderOf(leader)}) {
+		const f32 girth = other ? GetGirth(*other) : 0;
+		if (m_bPosted || !other || other == m_pActor || !HasBody(*other) ||
+		    PointSegmentDistance(other->origin, here, m_vSpot) >= ROOM + girth) {
+			continue;
+		}
+		const QVec3 side = Normalized(QVec3{m_vSpot.z - here.z, 0, here.x - m_vSpot.x});
+		return other->origin + side * (Dot(side, here - other->origin) < 0 ? -ASIDE - girth : ASIDE + girth);
+	}
+	return m_vSpot;
+}
+
+void CTAIBFollow::StepOntoSpot(const CEntity& leader) {
+	const QVec3 step = GetNextStep(leader);
+	const CPhysicShadow* body = m_pActor->GetMover();
+	if (body && body->m_nMoveMode == MSJM_EXACT) {
+		SteerToPoint(step);
+		LookStraight();
+	}
+	if (!ApplyMoveDirection(step, false)) {
+		SetState(WAIT);
+	}
+}
+
+bool CTAIBFollow::ApplyMoveDirection(const QVec3& point, bool stopAtArrival) {
+	static constexpr f32 THERE = 30, BRAKING = 0.15f; // seconds; at full speed a runner would run past his place again and again
+	SetMoveBit();
+	const f32 distance = GetWayOfBody(point);
+	if (distance <= THERE) {
+		return false;
+	}
+	if (CPhysicShadow* body = m_pActor->GetMover()) {
+		body->SetMoveModeToPoint(MSJM_EXACT, point, std::min(GetGaitSpeed(), distance / BRAKING));
+	}
+	return true;
+}
+
+// --- Along a path. False when he can't walk on.
+
+bool CTAIBFollow::MoveToSpot() {
+	if (m_pPath && m_pCurrent) {
+		PassNode();
+		const bool isLast = m_pCurrent && m_pPath->m_nCount > 0 && m_pCurrent == m_pPath->m_ppNodes[m_pPath->m_nCount - 1];
+		// While that is far away, the path is an old one, and he needs another.
+		const f32 left = isLast ? LevelDistance(m_pActor->origin, m_pCurrent->pos) : 0;
+		if (left <= FAR && GetDistance() < left && !m_bCutOff) {
+			SetState(EXACT_MOVE);
+			return true;
+		}
+	}
+	if (PathNotActual(m_vSpot) && !PlanWay()) {
+		return true;
+	}
+	UpdateMovement();
+	return !m_pCurrent || MoveAlongPath(true);
+}
+
+// False when he needs no path any more, and when there is none. Then he stands and fights, and tries again after a while.
+bool CTAIBFollow::PlanWay() {
+	static constexpr f32 PAUSE = 0.5f;
+	if (!ChangeGoal()) {
+		m_pActor->AIC_StopMove();
+	}
+	m_pCurrent = m_pActor->GetFrameNode();
+	if (!m_pCurrent || !m_pMoveGoal) {
+		return true;
+	}
+	const bool isNearer = !m_bCutOff && GetDistance() < LevelDistance(m_pMoveGoal->pos, m_vSpot);
+	if (m_pCurrent == m_pMoveGoal || isNearer) {
+		// The two may be on two sides of a wall, and nearest to the same node.
+		if (!m_bCutOff || !GoRound()) {
+			SetState(EXACT_MOVE); // if he is far from his place, he first goes to the node
+		}
+		return true;
+	}
+	const bool hasJustFailed = !m_pPath && g_fAITime - m_flPathSearchTime < PAUSE;
+	if (hasJustFailed || !FindNewPath(true)) {
+		Wait(*m_Leader.Get());
+		return false;
+	}
+	if (PathFinished()) {
+		SetState(EXACT_MOVE);
+		return false;
+	}
+	return true;
+}
+
+// The path leads to his leader, because his own place may lie in a wall, beyond it or in the air. The node that is nearest to his leader
+// may be behind a wall, too.
+bool CTAIBFollow::ChangeGoal() {
+	static constexpr f32 CRATE = 750; // on a higher one no node is better
+	CEntity* leader = m_Leader.Get();
+	const CEntity* vehicle = FindVehicle(leader);
+	const bool isParked = vehicle && vehicle->m_dwType == ET_TECHNICS && static_cast<const CTechnics*>(vehicle)->IsParked();
+	if (m_bPosted || (isParked && !IsCutOff(vehicle->origin, m_vSpot))) { // the node nearest to a vehicle is inside it
+		return TakeGoal(g_pGroundNodes->FindNode(m_vSpot));
+	}
+	m_pMoveGoal = leader ? leader->GetFrameNode() : nullptr;
+	if (m_pMoveGoal && m_pMoveGoal->pos.y > leader->origin.y - CRATE && IsCutOff(leader->origin, m_pMoveGoal->pos)) {
+		TakeGoal(g_pGroundNodes->FindWayOut(leader->origin, *leader, nullptr));
+	}
+	return m_pMoveGoal != nullptr;
+}
+
+bool CTAIBFollow::FindNewPath(bool skipPassedNode) {
+	if (m_bPosted) {
+		TNodeSearch<TNodeMovement> shortest; // past his leader in the doorway, not round the house
+		return SearchPath(shortest, skipPassedNode, m_vSpot, OneNode::KEEP);
+	}
+	TNodeSearch<TPositionMovement> search;
+	search.m_fCoolLinkFactor = 50;
+	search.m_wOptions = NSO_PATIENT; // includes locked nodes
+	return SearchPath(search, skipPassedNode, m_vSpot, OneNode::KEEP);
+}
