@@ -43,8 +43,33 @@ const ScriptRunner::Step ScriptRunner::steps[] = {
 	{"reject", "TEXT", &ScriptRunner::Reject},
 	{"keep", "", &ScriptRunner::Keep},
 	{"same", "", &ScriptRunner::Same},
+	{"mark", "", &ScriptRunner::Mark},
+	{"repeat", "TIMES", &ScriptRunner::Repeat},
 	{"help", "", &ScriptRunner::Help},
 };
+
+std::string ScriptRunner::Mark(const std::string& rest) {
+	marked.clear();
+	return "";
+}
+
+// The lines have run once already.
+std::string ScriptRunner::Repeat(const std::string& rest) {
+	i32 times;
+	if (!ReadNumber(rest, &times) || times < 1) {
+		return "repeat needs how many times, not \"" + rest + "\"";
+	}
+	std::vector<std::string> lines = std::exchange(marked, {});
+	lines.pop_back(); // this one
+	for (i32 i = 1; i < times; i++) {
+		for (const std::string& line : lines) {
+			if (std::string error = RunLine(line); !error.empty()) {
+				return error;
+			}
+		}
+	}
+	return "";
+}
 
 std::string ScriptRunner::Help(const std::string& rest) {
 	std::string text = "> LINE, N> LINE\n";
@@ -111,6 +136,7 @@ std::string ScriptRunner::RunLine(const std::string& text) {
 	if (line.empty() || line[0] == '#') {
 		return "";
 	}
+	marked.push_back(line);
 	size_t mark = line.find('>');
 	if (mark != line.npos && line.find_first_not_of("0123456789") == mark) {
 		return ConsoleLine(line.substr(0, mark), Trim(line.substr(mark + 1)));

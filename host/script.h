@@ -6,6 +6,7 @@
 #include <functional>
 #include <istream>
 #include <string>
+#include <vector>
 
 class ScriptRunner {
 public:
@@ -39,6 +40,8 @@ private:
 	std::string Restart(const std::string& rest);
 	std::string Set(const std::string& rest);
 	std::string Lua(const std::string& rest);
+	std::string Mark(const std::string& rest);
+	std::string Repeat(const std::string& rest);
 	std::string Help(const std::string& rest);
 	std::string ConsoleLine(const std::string& client, const std::string& line);
 
@@ -72,6 +75,7 @@ private:
 	std::string shown;
 	std::string kept;
 	bool failedExpectation = false;
+	std::vector<std::string> marked;       // the lines since "mark"
 	std::map<std::string, u64> logShownTo; // for each kind, the number of the last entry that was shown
 };
 

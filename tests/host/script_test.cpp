@@ -27,6 +27,7 @@ TEST_CASE("A wrong step tells what it expected, and changes nothing") {
 
 	fails("frames five", "\"five\"");
 	fails("frames 5 long", "\"long\"");
+	fails("repeat often", "\"often\"");
 	fails("set sv_maxclietns 4", "sv_maxclietns");
 	fails("set sv_maxclients many", "many");
 	fails("> sv_maxclietns 4", "sv_maxclietns");
