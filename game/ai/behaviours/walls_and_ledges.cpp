@@ -98,17 +98,19 @@ bool CTAIBaseBehavior::IsBeyondPit(const QVec3& place) const {
 	return isWide && isSteep;
 }
 
-// The node nearest to his goal may be behind a wall from that, too. The graph knows no trains: the node nearest to a seat may be on the
+// The node nearest to a marker may be behind a wall from it. The graph knows no trains: the node nearest to a seat may be on the
 // ground below it.
 TNavNode* CTAIBaseBehavior::FindNodeAt(const QVec3& place, CEntity* walker) const {
 	static constexpr f32 BESIDE = 5000;
 	TNavNode* nearest = g_pGroundNodes->FindNodeHeap(place, walker);
 	const TraceResult ground = TraceGroundBelow(place, walker ? 0 : u32(ET_CUSTOM));
 	const bool isBelow = ground.entity != NO_ENTITY && nearest && nearest->pos.y < ground.end.y;
-	if (m_nWayOut == NO_NODE && !isBelow) {
+	const bool isBehind = !walker && !isBelow && nearest && IsBehindWall(ground.end, *nearest, 0);
+	if (m_nWayOut == NO_NODE && !isBelow && !isBehind) {
 		return nearest;
 	}
-	TNavNode* node = g_pGroundNodes->FindWayOut(ground.end, *m_pActor, nullptr);
+	QVec3 corner;
+	TNavNode* node = g_pGroundNodes->FindWayOut(ground.end, *m_pActor, isBehind ? &corner : nullptr);
 	return node && (!isBelow || Distance(node->pos, place) < BESIDE) ? node : nearest;
 }
 

@@ -136,7 +136,7 @@ CActor* CTAIBMoveToPoint::GetFriend() const {
 }
 
 bool CTAIBMoveToPoint::ChangeGoal() {
-	m_pMoveGoal = g_pGroundNodes->FindNodeHeap(m_vTarget, m_eTarget == MARKER ? nullptr : m_pActor);
+	m_pMoveGoal = m_eTarget == MARKER ? FindNodeAt(m_vTarget, nullptr) : g_pGroundNodes->FindNodeHeap(m_vTarget, m_pActor);
 	return m_pMoveGoal != nullptr;
 }
 
