@@ -99,14 +99,24 @@ bool CTAIBaseBehavior::TakeRepathRequest() {
 	return isRequested;
 }
 
-// He can't get there, and probably nobody else can.
+static bool HasCompany(const CActor& actor) {
+	static constexpr QVec3 NEAR = {1500, 1500, 1500};
+	return g_pEM->GetEntitiesInBox({actor.origin - NEAR, actor.origin + NEAR}, ET_ACTOR | ET_PLAYER, EF_HIDDEN, nullptr) >
+	       1; // with himself
+}
+
+// He can't get there, and probably nobody else can. But who walks on among others is only late because they all go through one doorway:
+// if he closed it, those behind him would go round the house.
 bool CTAIBaseBehavior::IsNodeOverdue() {
-	static constexpr f32 LOCK_TIME = 10, PATIENCE = 1.5f;
-	const bool isBlocked = m_flBlockedSince > 0 && g_fAITime - m_flBlockedSince > PATIENCE;
+	static constexpr f32 LOCK_TIME = 10, PATIENCE = 1.5f, MOMENT = 0.5f;
+	const f32 blockedFor = m_flBlockedSince > 0 ? g_fAITime - m_flBlockedSince : 0;
+	const bool isBlocked = blockedFor > PATIENCE;
 	const bool isOverdue = isBlocked || g_fAITime > m_flNodeTime;
 	if (isOverdue) {
 		m_flBlockedSince = 0;
-		g_pGroundNodes->states[m_pCurrent->id].SetUnPassable(LOCK_TIME, NO_ENTITY);
+		if (blockedFor > MOMENT || !HasCompany(*m_pActor)) {
+			g_pGroundNodes->states[m_pCurrent->id].SetUnPassable(LOCK_TIME, NO_ENTITY);
+		}
 	}
 	if (isBlocked) {
 		FindWayOut();
