@@ -25,11 +25,11 @@ static const TNavNode* GetNextNode(const CNodePath* path) {
 	return path && path->m_nCursor < path->m_nCount ? path->m_ppNodes[path->m_nCursor] : nullptr;
 }
 
-// Whether uneven ground follows on the node. The link was tested along its line only, so he must not cut the corner.
+// Whether uneven ground or a gap follows on the node. The link was tested along its line only, so he must not cut the corner.
 bool CTAIBaseBehavior::LeadsToSteps(const TNavNode& node) const {
 	const TNavNode* next = GetNextNode(m_pPath);
 	const TNavLink* link = next ? node.FindLink(next->id) : nullptr;
-	return link && (link->flags & NLF_DIFF);
+	return link && (link->flags & (NLF_DIFF | NLF_JUMP));
 }
 
 // Only lifts have such steep links.
@@ -40,12 +40,16 @@ static bool LeadsUpByLift(const TNavNode& from, const TNavNode& to) {
 }
 
 // Beside a doorway or the foot of stairs he may be nearest to the node there already, while the way on from it is still behind the wall, or
-// above the side of the stairs.
+// above the side of the stairs. A gap is wider from there: he leaps over it from its edge.
 bool CTAIBaseBehavior::LeadsRoundCorner(const TNavNode& node) const {
 	static constexpr f32 SHOULDER = 150; // with less room he would pass the end of the wall on the wrong side
+	static constexpr f32 AT_THE_EDGE = 300;
 	const TNavNode* next = GetNextNode(m_pPath);
 	const TNavLink* link = next ? node.FindLink(next->id) : nullptr;
 	const QVec3& here = m_pActor->origin;
+	if (link && (link->flags & NLF_JUMP)) {
+		return LevelDistance(here, node.pos) > AT_THE_EDGE;
+	}
 	return link && !(link->flags & NLF_CLIMB) && !IsBehindWall(here, node) &&
 	       (IsBehindWall(here, *next, SHOULDER) || (!LeadsUpByLift(node, *next) && IsBelowLedge(here, *next)));
 }

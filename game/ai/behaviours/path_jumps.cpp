@@ -5,20 +5,24 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_records.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/ai_timer.h"
 #include "game/core/random.h"
 
 void CTAIBaseBehavior::UpdateJumps() {
+	static constexpr f32 ASIDE = 60, LEAP = 2000; // he leaps to where he looks
 	if (!(m_pActor->m_dwActorSettings & AIAP_ALLOWJUMP)) {
 		return;
 	}
 	if (m_pLink && (m_pLink->flags & NLF_JUMP)) {
-		DoJump();
+		if (GetTurnLeft() <= ASIDE) {
+			DoJump();
+		}
 		return;
 	}
 	if (!m_pPath || !m_pLink || !m_pCurrent || !m_pPrevious || !(m_dwState & AIBS_JUMPALLOWED) || !m_pActor->AIR_CanJump() ||
-	    m_pCurrent->flags & NNF_EXACT) {
+	    m_pCurrent->flags & NNF_EXACT || LeadsToSteps(*m_pCurrent)) {
 		return;
 	}
 	if (m_eMoveDir != emdForward) {
@@ -29,7 +33,8 @@ void CTAIBaseBehavior::UpdateJumps() {
 	if (m_nJumpRun == 0 && isRested && m_pPath->m_fTotalLength - m_pPath->m_fTravelled > 2500 + 1000 * RandomShare()) {
 		BeginJumpRun();
 	}
-	if (m_nJumpRun > 0 || (wants && isRested)) {
+	const QVec3 landing = m_pActor->origin + m_pActor->m_vForward * LEAP;
+	if ((m_nJumpRun > 0 || (wants && isRested)) && !IsInTheAir(landing)) {
 		DoJump();
 	}
 }

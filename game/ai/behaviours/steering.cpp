@@ -160,7 +160,8 @@ bool CTAIBaseBehavior::SteerToPoint(const QVec3& point) {
 		return false;
 	}
 	const f32 yaw = WrapDegrees(VectorYaw(m_vResultForce));
-	if (m_dwState & AIBS_FACELOOKPOINT) {
+	const bool leaps = m_pLink && (m_pLink->flags & NLF_JUMP); // to where he looks
+	if ((m_dwState & AIBS_FACELOOKPOINT) && !leaps) {
 		SelectDirection(yaw);
 	} else {
 		m_eMoveDir = emdForward;

@@ -240,15 +240,24 @@ TEST_CASE("A ferry counts as working as long as it moves, however long he waits 
 	CHECK(wait(0));
 }
 
-TEST_CASE_FIXTURE(MovementGame, "He cuts the corner at a node, but not where steps follow") {
+TEST_CASE_FIXTURE(MovementGame, "He cuts the corner at a node, but not where steps or a gap follow") {
 	DrawLine();
 	StartPath(3);
 	REQUIRE(walker->m_pCurrent == &ground.nodes[1]);
 	MoveTo({2500, 0, 0});
 	MoveTo({2600, 0, 0});
-	CHECK(walker->IsNodeReached(ground.nodes[1]));
-	ground.nodes[1].FindLink(2)->flags |= NLF_DIFF;
-	CHECK(!walker->IsNodeReached(ground.nodes[1]));
+	TNavLink& next = *ground.nodes[1].FindLink(2);
+	const u16 flat = next.flags;
+	for (i32 flag : {NLF_DIFF, NLF_JUMP}) {
+		next.flags = flat;
+		CHECK(walker->IsNodeReached(ground.nodes[1]));
+		next.flags |= flag;
+		CHECK(!walker->IsNodeReached(ground.nodes[1]));
+	}
+	// A new path doesn't let him leap from where he is, either.
+	MoveTo({2400, 0, 0});
+	StartPath(3, 1);
+	CHECK(walker->m_pCurrent == &ground.nodes[1]);
 }
 
 TEST_CASE("Round the end of a wall he only turns where he has room to pass it") {
