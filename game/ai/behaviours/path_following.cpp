@@ -59,7 +59,10 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 	const QVec3& origin = m_pActor->origin;
 	const QVec3& before = m_pActor->m_vFrameStartOrigin;
 	if (node.id == m_nWayOut) {
-		if (LevelDistance(origin, node.pos) > f32(node.radius) || LeadsRoundCorner(node)) {
+		static constexpr f32 BODY = 250;
+		const TNavNode* next = GetNextNode(m_pPath);
+		const bool takesLiftDown = next && LeadsUpByLift(*next, node); // whose floor always hides the next node
+		if (LevelDistance(origin, node.pos) > (takesLiftDown ? BODY : f32(node.radius)) || (!takesLiftDown && LeadsRoundCorner(node))) {
 			return false;
 		}
 		m_nWayOut = WENT_ROUND;

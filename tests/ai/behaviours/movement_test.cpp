@@ -208,9 +208,9 @@ TEST_CASE("He walks down from a ledge, but waits for a boat or drawbridge that i
 	}
 }
 
-TEST_CASE("Who has come up by lift steps off it") {
+TEST_CASE("Who has come up by lift steps off it, and who was stuck there can take it down again") {
 	MovementGame game("box -1400 2900 -1400  1400 3000 1400\nbox 1450 2900 -5000  9000 3000 5000\n");
-	game.Draw({{0, -6000, 0}, {2700, 3300, 0}}, {{0, 1, NLF_COOL}});
+	game.Draw({{0, -6000, 0}, {2700, 3300, 0}}, {{0, 1, NLF_COOL}, {1, 0, NLF_COOL}});
 	game.MakeRoom();
 	game.ground.IndexNodes(false);
 	game.StartPath(1);
@@ -218,6 +218,13 @@ TEST_CASE("Who has come up by lift steps off it") {
 	game.MoveTo({200, 3000, 0});
 	game.walker->MoveAlongPath(false);
 	CHECK((game.actor.m_dwActorControl & AICS_MOVE));
+
+	game.MoveTo({2700, 3000, 0});
+	game.actor.localBox = {{-250, 0, -250}, {250, 1770, 250}};
+	game.walker->m_nWayOut = 1;
+	game.StartPath(0, 1);
+	REQUIRE(game.walker->m_pCurrent == &game.ground.nodes[1]);
+	CHECK(game.walker->IsNodeReached(game.ground.nodes[1]));
 }
 
 TEST_CASE("A ferry counts as working as long as it moves, however long he waits for it and rides on it") {

@@ -1,6 +1,7 @@
 // Which node is nearest to a place. Only the nodes of the place's cell and of its neighbours count.
 #include <algorithm>
 #include <cfloat>
+#include <cmath>
 
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
@@ -97,10 +98,15 @@ TNavNode* CNodeStorage::FindWayOut(const QVec3& here, CEntity& entity, QVec3* co
 	static constexpr i32 CANDIDATES = 20; // in a nook the nearest ones may all be behind its walls
 	static constexpr f32 FAR_AROUND[] = {1500, 3000, 6000};
 	const f32 step = std::max(sv_level_upstep.Float(), 1.0f);
+	const auto canWalkTo = [&](const QVec3& place) { // nobody walks up more steeply, for example to the upper stop of a lift
+		static constexpr f32 NODE_HEIGHT = 300;
+		const f32 rise = place.y - here.y;
+		return rise >= -step && rise <= NODE_HEIGHT + step + std::hypot(place.x - here.x, place.z - here.z);
+	};
 	const COpenListUse use;
 	openCount = 0;
 	for (i32 i = 0; i < nodeCount; i++) {
-		if (!(nodes[i].flags & NNF_FLY) && nodes[i].linkCount && nodes[i].pos.y >= here.y - step) {
+		if (!(nodes[i].flags & NNF_FLY) && nodes[i].linkCount && canWalkTo(nodes[i].pos)) {
 			PushCandidate(nodes[i], VectorLengthSquared(nodes[i].pos - here));
 		}
 	}
