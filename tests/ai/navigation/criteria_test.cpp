@@ -4,6 +4,7 @@
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/navigation/search/finding_criteria.h"
 #include "game/core/ai_timer.h"
+#include "game/core/parties.h"
 #include "tests/ai/navigation/path_game.h"
 
 namespace {
@@ -97,6 +98,19 @@ TEST_CASE_FIXTURE(LinkGame, "who is patient rather waits for people than makes a
 	toState = {};
 	toState.Lock();
 	CHECK(Cost(position) == 1000 * 500);
+}
+
+TEST_CASE_FIXTURE(LinkGame, "friends go past a player who stands in a narrow way, enemies rather go round") {
+	g_fAITime = 10;
+	CActor& actor = static_cast<CActor&>(*Add(ET_ACTOR));
+	CMonster& player = *Add(ET_PLAYER)->GetMonster();
+	player.m_nParty = EAP_PLAYER;
+	toState.SetUnPassable(5, i32(player.dwNumber));
+	const TPositionMovement position = Make<TPositionMovement>(&actor);
+	actor.m_nParty = EAP_NAZI;
+	CHECK(Cost(position) == 1000 * 500);
+	actor.m_nParty = EAP_REBEL;
+	CHECK(Cost(position) == (1 + 6) * 2000);
 }
 
 TEST_CASE_FIXTURE(LinkGame, "some ways may only have a length") {

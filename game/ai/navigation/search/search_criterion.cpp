@@ -5,6 +5,7 @@
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/game_cvars.h"
+#include "game/core/parties.h"
 #include "game/entities/manager/entity_manager.h"
 
 static f32 g_fUnpassableCost = 500;
@@ -79,6 +80,12 @@ bool CNodeSearchBase::IsDoorLocked(const TNavLink& link) {
 bool CNodeSearchBase::IsHeldByThing(const TNodeState& node) {
 	const CEntity* owner = g_pEM ? g_pEM->GetEntityAt(node.owner) : nullptr;
 	return node.lockCount || (owner && !(owner->m_dwType & (ET_ACTOR | ET_PLAYER)));
+}
+
+bool CNodeSearchBase::IsHeldByLeader(const TNodeState& node) const {
+	CEntity* owner = m_pActor && !node.lockCount && g_pEM ? g_pEM->GetEntityAt(node.owner) : nullptr;
+	const CMonster* player = owner && owner->m_dwType == ET_PLAYER ? owner->GetMonster() : nullptr;
+	return player && IsFriendParty(i32(m_pActor->m_nParty), i32(player->m_nParty));
 }
 
 f32 CNodeSearchBase::GetTurnBackCost(const TNavNode& from, const TNavLink& link, f32 weight) const {

@@ -102,9 +102,11 @@ protected:
 		return (m_wOptions & NSO_CHECK_SIZE) && (node.height < m_fActorHeight || node.radius < m_fActorRadius);
 	}
 	bool IsObstructed(const TNodeState& node) const {
-		return (node.flags & NSF_UNPASSABLE) && (!(m_wOptions & NSO_PATIENT) || IsHeldByThing(node));
+		return (node.flags & NSF_UNPASSABLE) && !IsHeldByLeader(node) && (!(m_wOptions & NSO_PATIENT) || IsHeldByThing(node));
 	}
 	static bool IsHeldByThing(const TNodeState& node);
+	// By a player whom the actor is a friend of: where there is no room beside him, he goes through him.
+	bool IsHeldByLeader(const TNodeState& node) const;
 	i32 CountObstructions(const TNavLink& link) const {
 		const bool measured = (m_wOptions & NSO_CHECK_SIZE) && !(link.flags & NLF_COOL);
 		return bool(link.flags & NLF_LOCKED) + IsObstructed(m_pStorage->states[link.target]) +
