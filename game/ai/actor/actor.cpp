@@ -50,12 +50,13 @@ BBox* CActor::GetWorldBox() {
 
 // The place where the animation holds that part of the body.
 void CActor::GetOrigin(QVec3& out, i32 point) {
-	CMonster::GetOrigin(out, point);
 	const bool isPart = m_pHitZones && point >= 0 && point < i32(std::size(m_pHitZones->m_aNamedZones));
 	const i32 zone = isPart ? m_pHitZones->m_aNamedZones[point] : -1;
 	if (zone >= 0 && zone < m_pHitZones->m_nZones) {
 		m_pHitZones->UpdateBounds();
 		out = m_pHitZones->m_pZones[zone].vCentre;
+	} else {
+		CMonster::GetOrigin(out, point);
 	}
 }
 
