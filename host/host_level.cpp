@@ -240,16 +240,18 @@ void Host::ReadEntities(i32 number, const std::bitset<MAX_ENTITIES>& known) {
 	IEntityManager* entities = exports.pEntityManager;
 	Client& client = clients[size_t(number)];
 	const i32 count = std::clamp(entities->GetClientEntityStates(number, sentStates.data(), MAX_ENTITIES), 0, MAX_ENTITIES);
+	u32 end = 0; // of the poses so far
 	for (const CEntityState& state : std::span(sentStates).first(size_t(count))) {
-		const size_t begin = client.poses.size();
+		const u32 begin = end;
 		if (state.dwFlags & HAS_EXTRA_DATA) {
 			void* pose = nullptr;
 			const i32 size = entities->GetEntityExtraData(state.dwNumber, &pose, !known[size_t(state.dwNumber)]);
 			if (size > 0 && pose) {
 				client.poses.append(static_cast<const char*>(pose), size_t(size));
+				end += u32(size);
 			}
 		}
-		client.sent.push_back({state.dwNumber, state.dwFlags, state.dwRenderFlags, u32(begin), u32(client.poses.size() - begin)});
+		client.sent.push_back({state.dwNumber, state.dwFlags, state.dwRenderFlags, begin, end - begin});
 	}
 }
 

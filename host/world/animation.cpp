@@ -8,17 +8,15 @@
 #include <cmath>
 
 bool Animation::Sample(i32 bone, f32 frame, Frame* out) const {
-	auto first = std::lower_bound(keys.begin(), keys.end(), bone, [](const Key& key, i32 b) { return key.bone < b; });
-	if (first == keys.end() || first->bone != bone) {
+	const size_t place = size_t(bone + 1);
+	if (place + 1 >= firstKeys.size() || firstKeys[place] == firstKeys[place + 1]) {
 		return false;
 	}
-	auto next = first;
-	while (next != keys.end() && next->bone == bone && next->frame <= frame) {
-		++next;
-	}
+	const Key *first = &keys[firstKeys[place]], *end = keys.data() + firstKeys[place + 1];
+	const Key* next = std::find_if(first, end, [&](const Key& key) { return !(key.frame <= frame); });
 	if (next == first) {
 		*out = first->place;
-	} else if (next == keys.end() || next->bone != bone) {
+	} else if (next == end) {
 		*out = (next - 1)->place;
 	} else {
 		const Key& before = *(next - 1);
@@ -152,6 +150,13 @@ void AnimationSet::Finish() {
 		}
 		std::stable_sort(animation.keys.begin(), animation.keys.end(),
 		                 [](const auto& a, const auto& b) { return a.bone != b.bone ? a.bone < b.bone : a.frame < b.frame; });
+		animation.firstKeys.clear();
+		for (size_t i = 0; i < animation.keys.size(); i++) {
+			while (animation.firstKeys.size() <= size_t(animation.keys[i].bone + 1)) {
+				animation.firstKeys.push_back(i);
+			}
+		}
+		animation.firstKeys.push_back(animation.keys.size());
 	}
 }
 

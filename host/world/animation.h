@@ -28,9 +28,10 @@ struct Animation {
 	i32 frames = 1; // numbered from 0
 	f32 rate = 30;  // frames in a second
 	bool loops = false;
-	f32 motion[2] = {};         // forwards and sideways, in a second
-	std::vector<Line> lines[2]; // for the server and for clients, sorted by frame
-	std::vector<Key> keys;      // by bone, then by frame
+	f32 motion[2] = {};            // forwards and sideways, in a second
+	std::vector<Line> lines[2];    // for the server and for clients, sorted by frame
+	std::vector<Key> keys;         // by bone, then by frame
+	std::vector<size_t> firstKeys; // where the keys of each bone begin, from bone -1 on, and the end of the last ones
 
 	f32 LastFrame() const { return f32(frames - 1); }
 	// The place of a bone at a frame. False when the animation doesn't move it.

@@ -148,8 +148,9 @@ void ModelFile::SetTransform(const QVec3* newOrigin, const QEuler* newAngles) {
 i32 ModelFile::FindTag(const char* tag) {
 	i32 found = -1;
 	if (tag) {
-		auto bone = std::find(boneNames.begin(), boneNames.end(), tag);
-		auto known = std::find_if(tags.begin(), tags.end(), [&](const Tag& other) { return other.name == tag; });
+		const std::string_view wanted = tag;
+		auto bone = std::find(boneNames.begin(), boneNames.end(), wanted);
+		auto known = std::find_if(tags.begin(), tags.end(), [&](const Tag& other) { return other.name == wanted; });
 		found = bone != boneNames.end() ? i32(bone - boneNames.begin())
 		        : known != tags.end()   ? i32(known - tags.begin()) | TAG_INDEX_BIT
 		                                : -1;
