@@ -81,13 +81,13 @@ static void CollectEntity(const TraceRequest& request, CEntity& entity) {
 
 // Uses only the packed boxes, because the entities themselves are scattered in memory. The filter is asked later, and only
 // about the nearest ones.
-static void CollectPacked(const TraceRequest& request, const TraceWay& way, const TBoxBlock& block, i32 i) {
+static void CollectPacked(const TraceRequest& request, const TBoxBlock& block, i32 i) {
 	if (!block.IsKnown(i)) {
 		CollectEntity(request, *block.entities[i]);
 		return;
 	}
 	const BBox box = block.GetBox(i);
-	if (request.isRay ? BBoxIntersectsCentredSegment(box, request.segment) : way.Meets(box, block.GetReach(i))) {
+	if (!request.isRay || BBoxIntersectsCentredSegment(box, request.segment)) {
 		const QVec3 centre = BBoxCenter(box);
 		s_Heap.Push(block.entities[i], Distance(centre, *request.start) - Distance(centre, box.min) * request.filter.radiusFactor);
 	}
@@ -98,7 +98,7 @@ static void CollectEntitiesInWay(const TraceRequest& request) {
 	const TraceWay way(request, *request.box);
 	const auto collect = [&](const TBoxBlock& block, u32 among) {
 		for (u32 chosen = way.Choose(block, among); chosen; chosen &= chosen - 1) {
-			CollectPacked(request, way, block, std::countr_zero(chosen));
+			CollectPacked(request, block, std::countr_zero(chosen));
 		}
 	};
 	if (request.surroundings && request.surroundings->Serves(request)) {

@@ -8,12 +8,9 @@
 TraceWay::TraceWay(const TraceRequest& request, const BBox& body) {
 	// A trace stops at most its epsilon away from a surface; the rest allows for rounding.
 	static constexpr QVec3 MARGIN = {4, 4, 4};
-	const BBox box = {request.box->min - MARGIN, request.box->max + MARGIN}, &bounds = request.sweepBounds;
-	const QVec3 way = *request.end - *request.start;
-	const QVec3 middle = *request.start + *request.end + box.min + box.max;
-	const QVec3 size = box.max - box.min;
+	const BBox& bounds = request.sweepBounds;
 	m_Segment = SegmentToCentreExtent(*request.start, *request.end);
-	m_Body = box;
+	m_Body = {request.box->min - MARGIN, request.box->max + MARGIN};
 	m_Min = Float4{bounds.min.x, bounds.min.y, bounds.min.z, 0};
 	m_Max = Float4{bounds.max.x, bounds.max.y, bounds.max.z, 0};
 	for (i32 axis = 0; axis < 3; axis++) {
@@ -21,16 +18,9 @@ TraceWay::TraceWay(const TraceRequest& request, const BBox& body) {
 		m_High[axis] = Float4{} + Component(bounds.max, axis);
 	}
 	m_Types = Int4{} + i32(request.filter.typeMask);
-	m_X = MakeAxis(way.x, middle.x, size.x);
-	m_Z = MakeAxis(way.z, middle.z, size.z);
-	// Only the sides of a turned box are tested, so it also stops bodies beside its edges, at most the root of 3 times the
+	// Only the sides of a turned box are tested, so it also stops bodies beside its edges, at most the root of 3 times half the
 	// body's size away.
-	m_TurnedReach = Float4{} + 1.7321f * VectorLength(body.max - body.min);
-}
-
-TraceWay::Axis TraceWay::MakeAxis(f32 way, f32 middle, f32 size) {
-	const Float4 zero = {};
-	return {zero + way, zero + std::fabs(way), zero + middle, zero + size};
+	m_fTurnedReach = 1.7321f * 0.5f * VectorLength(body.max - body.min);
 }
 
 // Whether the boxes overlap the bounds. Hidden entities have no type.
@@ -42,13 +32,25 @@ inline Int4 TraceWay::IsNear(const TBoxBlock& block, i32 i) const {
 	return isNear;
 }
 
-// Whether the body would meet the boxes if it moved on for ever in both directions.
+// Whether the body meets the boxes on its way. This is BBoxIntersectsCentredSegment for four boxes, which are larger by the body.
 inline Int4 TraceWay::Crosses(const TBoxBlock& block, i32 i) const {
-	const Float4 reach = block.reach[i] + block.reach[i] + (block.reach[i] > 0 ? m_TurnedReach : Float4{});
-	const Float4 sizeX = block.max[0][i] - block.min[0][i] + reach + m_X.size;
-	const Float4 sizeZ = block.max[2][i] - block.min[2][i] + reach + m_Z.size;
-	const Float4 toX = block.max[0][i] + block.min[0][i] - m_X.middle, toZ = block.max[2][i] + block.min[2][i] - m_Z.middle;
-	return Absolute(toZ * m_X.way - toX * m_Z.way) <= sizeX * m_Z.length + sizeZ * m_X.length;
+	const Float4 margin = block.reach[i] > 0 ? block.reach[i] + m_fTurnedReach : Float4{};
+	const QVec3 &way = m_Segment.half, length = {std::fabs(way.x), std::fabs(way.y), std::fabs(way.z)};
+	Float4 half[3], aside[3];
+	Int4 isMissed = {};
+	for (i32 axis = 0; axis < 3; axis++) {
+		const Float4 min = block.min[axis][i] - Component(m_Body.max, axis) - margin;
+		const Float4 max = block.max[axis][i] - Component(m_Body.min, axis) + margin;
+		half[axis] = (max - min) * 0.5f;
+		aside[axis] = Component(m_Segment.middle, axis) - (min + max) * 0.5f;
+		isMissed |= Absolute(aside[axis]) > half[axis] + Component(length, axis);
+	}
+	for (i32 axis = 0; axis < 3; axis++) {
+		const i32 b = (axis + 1) % 3, c = (axis + 2) % 3;
+		const Float4 across = Component(way, b) * aside[c] - Component(way, c) * aside[b];
+		isMissed |= Absolute(across) > half[b] * Component(length, c) + half[c] * Component(length, b);
+	}
+	return ~isMissed;
 }
 
 // Calls test(i) for each group of four to which one of the bits belongs, and returns the bits for which it answers with true.
@@ -71,8 +73,6 @@ u32 TraceWay::Choose(const TBoxBlock& block, u32 among) const {
 	return TestFours(near, [&](i32 i) { return Crosses(block, i); });
 }
 
-bool TraceWay::Meets(const BBox& box, f32 reach) const {
-	const f32 margin = reach > 0 ? reach + m_TurnedReach[0] * 0.5f : 0;
-	const QVec3 grown = {margin, margin, margin};
-	return BBoxIntersectsCentredSegment({box.min - m_Body.max - grown, box.max - m_Body.min + grown}, m_Segment);
+bool TraceWay::Meets(const BBox& box) const {
+	return BBoxIntersectsCentredSegment({box.min - m_Body.max, box.max - m_Body.min}, m_Segment);
 }

@@ -10,26 +10,19 @@ inline u32 FindAll(const TBoxBlock& block) {
 	return ~0u >> (TBoxBlock::CAPACITY - block.count);
 }
 
-// The way as seen from above, because most entities lie beside it. Tests four of them at once.
+// Finds what stands in the way, and tests four boxes at once.
 class TraceWay {
 public:
 	// The request's sweep bounds must be known. The body is the largest one that moves there: usually the request's own
 	// box.
 	TraceWay(const TraceRequest& request, const BBox& body);
 
-	// A bit for each of these entities that may be in the way and has one of the request's types.
+	// A bit for each of these entities that is in the way and has one of the request's types.
 	u32 Choose(const TBoxBlock& block, u32 among) const;
-	// A closer test of a single box, from all sides. A trace may hit its entity that far outside of it.
-	bool Meets(const BBox& box, f32 reach) const;
+	// Whether the box of a whole room is in the way.
+	bool Meets(const BBox& box) const;
 
 private:
-	// Each number, repeated four times.
-	struct Axis {
-		Float4 way, length;
-		Float4 middle, size; // both doubled
-	};
-
-	static Axis MakeAxis(f32 way, f32 middle, f32 size);
 	Int4 IsNear(const TBoxBlock& block, i32 i) const;
 	Int4 Crosses(const TBoxBlock& block, i32 i) const;
 
@@ -38,14 +31,13 @@ private:
 	Float4 m_Min, m_Max;        // the corners of the bounds, up to where the level stops the trace
 	Float4 m_Low[3], m_High[3]; // the same for each axis, repeated four times
 	Int4 m_Types;
-	Axis m_X, m_Z;
-	Float4 m_TurnedReach; // how much farther turned boxes reach, doubled
+	f32 m_fTurnedReach; // how much farther turned boxes reach
 };
 
 // Whether the room's entities may stand in the way.
 inline bool IsOnWay(const TraceRequest& request, const TraceWay& way, CRoom& room) {
 	// Testing a single entity is as fast as testing the room.
-	return IsRoomNear(room, request.sweepBounds, &CRoom::m_CountedBox) && (room.m_nCountedEntities == 1 || way.Meets(room.m_CountedBox, 0));
+	return IsRoomNear(room, request.sweepBounds, &CRoom::m_CountedBox) && (room.m_nCountedEntities == 1 || way.Meets(room.m_CountedBox));
 }
 
 // Calls enter(room) with the number of each such room.
