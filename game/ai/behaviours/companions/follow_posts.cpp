@@ -52,14 +52,21 @@ bool CTAIBFollow::FindPost(const CEntity& leader, bool isAlone, const QVec3& ene
 		static constexpr f32 WIDTH = 1050;
 		return IsLineFree(place, enemy, WIDTH) && PointSegmentDistance(leader.origin, place, enemy) >= WIDTH;
 	};
+	const auto hasView = [&](const QVec3& place) { // also when he stops a little beside it
+		static constexpr f32 BESIDE = 400;
+		return CanShoot(place + side * BESIDE, enemy) && CanShoot(place - side * BESIDE, enemy);
+	};
 	const auto consider = [&](const QVec3& ground, const QVec3& place) {
 		const QVec3 way = place - leader.origin;
 		const f32 company =
 			isAlone ? 0 : Distance(place, m_pActor->origin) + (isSafe(place) ? 0 : NARROW); // or they'd cross each other's way
-		const f32 cost = VectorLength(way) + std::max(0.0f, Dot(way, ahead)) + company;
+		f32 cost = VectorLength(way) + std::max(0.0f, Dot(way, ahead)) + company;
 		if (cost < least && std::fabs(way.y) < LEVEL && IsPost(leader, place, enemy) && !IsCutOff(ground, place) && !IsInTheAir(place)) {
-			m_vPost = place;
-			least = cost;
+			cost += hasView(place) ? 0 : NARROW;
+			if (cost < least) {
+				m_vPost = place;
+				least = cost;
+			}
 		}
 	};
 	for (f32 row : {GetDistanceFrom(leader) + ASIDE, -GetDistanceFrom(leader) - ASIDE}) {
