@@ -1,5 +1,6 @@
 // Behaviours that run to cover, to friends, or after a marker with a vehicle.
 #include "game/core/parties.h"
+#include "game/creatures/vehicles/technics.h"
 #include "tests/ai/behaviours/hunt_game.h"
 
 struct JourneyGame : HuntGame {
@@ -98,6 +99,11 @@ TEST_CASE_FIXTURE(JourneyGame, "A driver follows his marker on wide ways, as lon
 	CHECK(Begin("tankmover tank flag", 0, 20) == ebrGoalReached);
 	CHECK(GetNode() >= 6);
 	CHECK(GetUnpassableCost() == cost);
+	auto& lorry = static_cast<CTechnics&>(*Add(ET_TECHNICS));
+	lorry.SetName("lorry", false);
+	lorry.m_LinkLocker.Lock({{-1000, 0, -1000}, {100000, 1000, 1000}}, {}); // where it stands
+	CHECK(Begin("tankmover lorry flag", 0, 1) == 0);
+	CHECK(!lorry.m_LinkLocker.IsLocked()); // or he would look for a way round his own vehicle
 
 	for (i32 i = 0; i < ground.linkCount; i++) {
 		ground.links[i].passableWidth = 10;

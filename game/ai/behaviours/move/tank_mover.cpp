@@ -9,6 +9,7 @@
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/events/event.h"
 #include "game/core/events/event_ids.h"
+#include "game/creatures/vehicles/technics.h"
 #include "game/entities/manager/entity_manager.h"
 
 void CTAIBTankMover::SetParametrs(const CVarsContainer& words) {
@@ -96,6 +97,9 @@ bool CTAIBTankMover::PathNotActual(const QVec3& target) {
 
 bool CTAIBTankMover::FindNewPath(bool skipPassedNode) {
 	static constexpr f32 HARDLY_EVER = 100000;
+	if (CEntity* tank = m_Tank.Get(); tank && tank->m_dwType == ET_TECHNICS) {
+		static_cast<CTechnics*>(tank)->m_LinkLocker.Unlock(); // what it locks until it moves would lead it off the road
+	}
 	TNodeSearch<TTankMoverMovement> search;
 	search.m_wOwnerId = u16(m_Tank.GetIndex());
 	const f32 usualCost = GetUnpassableCost();
