@@ -5,6 +5,7 @@
 #include "engine/math/vector.h"
 #include "engine/model.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/move/way_round_vehicle.h"
 #include "game/core/text/tokenizer.h"
 #include "game/creatures/vehicles/technics.h"
 #include "game/physics/shadows/technic_shadow.h"
@@ -212,6 +213,33 @@ TEST_CASE("shots strike the box of a vehicle without shapes, as it stands") {
 	gun->SetEuler({0, 45, 0});
 	game.Frames(1);
 	CHECK(getStruck(500) == gun->dwNumber);
+}
+
+TEST_CASE("soldiers go round a parked vehicle, as it stands") {
+	VehicleGame game;
+	game.folder.Write(
+		"lorry.cph",
+		"mass 100 objects { box { name \"body\" mass 100 px 0 py 500 pz 0 ay 0 ap 0 ar 0 length 6000 height 1000 width 2000 } }");
+	const std::string box = "initserver vehicletype vehicle\ninitserver bbox (-3000 0 -1000) (3000 1000 1000)\n";
+	f32 x = 0;
+	for (const std::string& lines : {box, box + "initserver loadphysicfile lorry\n"}) {
+		CTechnics* lorry = game.Add(lines, {x += 20000, 0, 0});
+		lorry->SetEuler({0, 90, 0});
+		game.Frames(2);
+		for (const f32 beside : {0.0f, 100.0f, 1500.0f}) {
+			const QVec3 step = FindStepRoundVehicle({x - 1500, 0, 0}, {x + 1000 + beside, 0, 500});
+			CHECK(Distance(step, {x - 1600, 0, 3600}) < 1);
+		}
+		const QVec3 atDoor = {x + 1100, 0, 500};
+		CHECK(Distance(FindStepRoundVehicle({x + 1500, 0, 1000}, atDoor), atDoor) == 0);
+
+		// Nobody plans a way round it while it is hidden.
+		CHECK(lorry->m_LinkLocker.IsLocked());
+		lorry->Send(MakeEvent(ET_Hide, "", 1));
+		game.Frames(1);
+		CHECK(!lorry->m_LinkLocker.IsLocked());
+		lorry->Send(MakeEvent(ET_Hide, "", 0));
+	}
 }
 
 TEST_CASE("a vehicle can be made when there is no memory for the physics world") {

@@ -119,7 +119,7 @@ i32 CTechnics::Update() {
 	UpdateLocalTimers();
 	UpdateBodyTurn();
 	EnableTouched();
-	if (m_eTechKind == ETK_VEHICLE && !(dwFlags & EF_NOT_COUNTED)) {
+	if (m_eTechKind == ETK_VEHICLE) {
 		UpdateObstruction();
 	}
 	return 1;
@@ -127,10 +127,11 @@ i32 CTechnics::Update() {
 
 // Soldiers plan their ways round a parked vehicle.
 void CTechnics::UpdateObstruction() {
-	if (IsParked()) {
+	const bool isSolid = !(dwFlags & EF_NOT_COUNTED);
+	if (isSolid && IsParked()) {
 		OccupyNodes();
 		LockLinks();
-	} else if (!Has(TEF_TOUCHES)) {
+	} else if (!isSolid || !Has(TEF_TOUCHES)) {
 		m_LinkLocker.Unlock();
 	}
 }

@@ -315,7 +315,7 @@ bool CTAIBAttackToPosition::MoveExactly() {
 	if (const CEntity* marker = m_Marker.Get()) {
 		m_vTarget = marker->origin; // it may be on a boat
 	}
-	const QVec3 step = FindStepRoundVehicle(*m_pActor, m_vTarget);
+	const QVec3 step = FindStepRoundVehicle(m_pActor->origin, m_vTarget);
 	const CPhysicShadow* body = m_pActor->GetMover();
 	if (body && body->m_nMoveMode == MSJM_EXACT) {
 		SteerToPoint(step);

@@ -1,12 +1,15 @@
 #include "game/ai/behaviours/move/way_round_vehicle.h"
 
+#include <algorithm>
 #include <array>
 #include <cfloat>
+#include <cmath>
 
+#include "engine/math/box.h"
 #include "engine/math/matrix.h"
 #include "engine/math/vector.h"
-#include "game/ai/actor/actor.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/creatures/vehicles/technics.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
 #include "game/physics/systems/physic_system_parts.h"
@@ -25,9 +28,26 @@ static TraceResult TraceStep(const QVec3& from, const QVec3& to) {
 	return way;
 }
 
-static Corners GetCorners(CEntity& vehicle) {
+// He can't come closer to its side than this, but markers can.
+static QVec3 MoveBeside(const CTechnics& vehicle, const QVec3& place) {
+	static constexpr f32 BESIDE = 300;
+	const QMatrix4 frame = PhysicMakeFrame(vehicle.origin, vehicle.angles);
+	QMatrix4 toVehicle = frame;
+	MatrixInverse(toVehicle);
+	const BBox& box = vehicle.m_LocalBox;
+	const QVec3 centre = BBoxCenter(box), half = box.max - centre;
+	QVec3 way = MatrixTransformPoint(toVehicle, place) - centre;
+	const f32 outX = half.x + BESIDE - std::abs(way.x), outZ = half.z + BESIDE - std::abs(way.z);
+	if (const f32 out = std::min(outX, outZ); out > 0 && out < 2 * BESIDE) {
+		f32& side = outX < outZ ? way.x : way.z;
+		side += std::copysign(out, side);
+	}
+	return MatrixTransformPoint(frame, centre + way);
+}
+
+static Corners GetCorners(const CTechnics& vehicle) {
 	static constexpr f32 ROOM = 600; // for his body
-	const BBox& box = *vehicle.GetLocalBox();
+	const BBox& box = vehicle.m_LocalBox;
 	const f32 left = box.min.x - ROOM, right = box.max.x + ROOM, back = box.min.z - ROOM, front = box.max.z + ROOM;
 	Corners corners = {{{left, 0, back}, {right, 0, back}, {right, 0, front}, {left, 0, front}}};
 	for (QVec3& corner : corners) {
@@ -54,15 +74,19 @@ static f32 GetWayLength(const QVec3& here, const QVec3& place, const Corners& co
 	return FLT_MAX;
 }
 
-QVec3 FindStepRoundVehicle(const CActor& walker, const QVec3& place) {
+QVec3 FindStepRoundVehicle(const QVec3& here, const QVec3& place) {
 	static constexpr u32 ONWARD = 1, BACKWARD = 3;
-	const QVec3 &here = walker.origin, goal = {place.x, here.y, place.z};
-	const TraceResult way = TraceStep(here, goal);
-	CEntity* vehicle = IsTraceHit(way) ? g_pEM->GetEntityAt(way.entity) : nullptr;
-	if (!vehicle || vehicle->m_dwType != ET_TECHNICS) {
+	const TraceResult way = TraceStep(here, {place.x, here.y, place.z});
+	CEntity* entity = IsTraceHit(way) ? g_pEM->GetEntityAt(way.entity) : nullptr;
+	if (!entity || entity->m_dwType != ET_TECHNICS) {
 		return place;
 	}
-	const Corners corners = GetCorners(*vehicle);
+	const auto& vehicle = static_cast<CTechnics&>(*entity);
+	const QVec3 goal = MoveBeside(vehicle, {place.x, here.y, place.z});
+	if (!IsTraceHit(TraceStep(here, goal))) {
+		return place;
+	}
+	const Corners corners = GetCorners(vehicle);
 	QVec3 step = place;
 	f32 shortest = FLT_MAX;
 	for (u32 first = 0; first < corners.size(); first++) {
