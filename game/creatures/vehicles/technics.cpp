@@ -131,7 +131,15 @@ void CTechnics::UpdateObstruction() {
 	if (isSolid && IsParked()) {
 		OccupyNodes();
 		LockLinks();
-	} else if (!isSolid || !Has(TEF_TOUCHES)) {
+	} else if (isSolid) {
+		FreeWay();
+	} else {
+		m_LinkLocker.Unlock();
+	}
+}
+
+void CTechnics::FreeWay() {
+	if (!Has(TEF_TOUCHES)) { // otherwise it takes its locks along
 		m_LinkLocker.Unlock();
 	}
 }

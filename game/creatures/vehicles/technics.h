@@ -107,6 +107,7 @@ public:
 	CMonster* GetDriver() const; // or null
 	QVec3 GetMonsterOffset();    // where he stands
 	bool IsParked() const;       // also when it goes along with something that stands
+	void FreeWay();              // of its own locks, until it stands again
 	bool CanAimAt(const QVec3& point) { return IsAimPitchInLimits(point) && IsPointInTopLimit(point); }
 
 	TEntityRef m_iDriverEnt;

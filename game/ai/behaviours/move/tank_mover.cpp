@@ -22,7 +22,19 @@ void CTAIBTankMover::SetParametrs(const CVarsContainer& words) {
 }
 
 bool CTAIBTankMover::Begin() {
-	return m_Tank.Get() ? CTAIBaseBehavior::Begin() : End(ebrResultError);
+	CEntity* tank = m_Tank.Get();
+	if (!tank) {
+		return End(ebrResultError);
+	}
+	SetOut(*tank);
+	return CTAIBaseBehavior::Begin();
+}
+
+// What it locks while it stands would lead it off the road, or let it wait for itself.
+void CTAIBTankMover::SetOut(CEntity& tank) {
+	if (tank.m_dwType == ET_TECHNICS) {
+		static_cast<CTechnics&>(tank).FreeWay();
+	}
 }
 
 bool CTAIBTankMover::Evaluate() {
@@ -34,6 +46,7 @@ bool CTAIBTankMover::Evaluate() {
 		m_pActor->Post(NewEvent(ET_Delete));
 		return End(ebrResultError);
 	}
+	SetOut(*tank);
 	m_pActor->AIC_MoveType(EMT_MOVE_RERUN);
 	m_pActor->AIC_StandUp();
 	InvalidateNodeDistance();
@@ -97,9 +110,6 @@ bool CTAIBTankMover::PathNotActual(const QVec3& target) {
 
 bool CTAIBTankMover::FindNewPath(bool skipPassedNode) {
 	static constexpr f32 HARDLY_EVER = 100000;
-	if (CEntity* tank = m_Tank.Get(); tank && tank->m_dwType == ET_TECHNICS) {
-		static_cast<CTechnics*>(tank)->m_LinkLocker.Unlock(); // what it locks until it moves would lead it off the road
-	}
 	TNodeSearch<TTankMoverMovement> search;
 	search.m_wOwnerId = u16(m_Tank.GetIndex());
 	const f32 usualCost = GetUnpassableCost();

@@ -15,6 +15,7 @@ public:
 	bool FindNewPath(bool skipPassedNode) override;
 
 private:
+	static void SetOut(CEntity& tank);
 	bool MustWait() const;
 	bool HasWideLinkAhead() const;
 
