@@ -218,6 +218,9 @@ bool CTAIBAttackToPosition::MoveToPoint() {
 	}
 	ApplyMoveMode();
 	InvalidateNodeDistance();
+	if (m_bMovingTarget && m_eTargetMode != ENEMY && IsNearEnough() && !IsWallBefore(m_vTarget)) {
+		return MoveExactly(); // the last node may be where the other one stands, or behind him
+	}
 	bool isArrived = false;
 	if (!FollowPath(&isArrived)) {
 		return false;
@@ -310,6 +313,9 @@ bool CTAIBAttackToPosition::IsNearEnough() const {
 
 bool CTAIBAttackToPosition::MoveExactly() {
 	if (m_bMovingTarget) {
+		if (m_eTargetMode != ENEMY) {
+			Halt();
+		}
 		return End(ebrGoalReached);
 	}
 	if (const CEntity* marker = m_Marker.Get()) {
