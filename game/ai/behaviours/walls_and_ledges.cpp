@@ -99,14 +99,15 @@ bool CTAIBaseBehavior::IsBeyondPit(const QVec3& place) const {
 }
 
 // The node nearest to a marker may be behind a wall from it. The graph knows no trains: the node nearest to a seat may be on the
-// ground below it.
+// ground below it. From above, others count only if they are beside the marker: from a roof he sees the hill across the street.
 TNavNode* CTAIBaseBehavior::FindNodeAt(const QVec3& place, CEntity* walker) const {
 	static constexpr f32 BESIDE = 5000;
 	TNavNode* nearest = g_pGroundNodes->FindNodeHeap(place, walker);
 	const TraceResult ground = TraceGroundBelow(place, walker ? 0 : u32(ET_CUSTOM));
-	const bool isBelow = ground.entity != NO_ENTITY && nearest && nearest->pos.y < ground.end.y;
-	const bool isBehind = !walker && !isBelow && nearest && IsBehindWall(ground.end, *nearest, 0);
-	if (m_nWayOut == NO_NODE && !isBelow && !isBehind) {
+	const bool isBelow = !walker && nearest && nearest->pos.y < ground.end.y;
+	const bool isOnTrain = isBelow && ground.entity != NO_ENTITY;
+	const bool isBehind = !walker && !isOnTrain && nearest && IsBehindWall(ground.end, *nearest, 0);
+	if (m_nWayOut == NO_NODE && !isOnTrain && !isBehind) {
 		return nearest;
 	}
 	QVec3 corner;

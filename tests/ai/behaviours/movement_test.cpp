@@ -108,6 +108,14 @@ TEST_CASE_FIXTURE(MovementGame, "Who has fallen off a wide bridge, or is on the 
 	}
 }
 
+TEST_CASE("Who is sent onto a roof without nodes goes to its house, not onto a hill that is in sight from there") {
+	MovementGame game("box -9000 -500 -9000  40000 0 9000\nbox 0 0 0  3000 2600 3000\nbox 20000 0 0  30000 2600 3000\n");
+	game.Draw({{-1000, 300, 1500}, {21000, 2900, 1500}}, {{0, 1}, {1, 0}});
+	game.MakeRoom();
+	game.ground.IndexNodes(false);
+	CHECK(game.walker->FindNodeAt({1500, 2620, 1500}, nullptr)->id == 0);
+}
+
 TEST_CASE("Who has been pushed aside before a bridge goes back to its middle first, instead of into the ditch") {
 	MovementGame game("box -20000 -500 -20000  1500 0 20000\nbox 1500 -500 -500  20000 0 500\n");
 	game.DrawLine();
