@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "engine/math/angles.h"
+#include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_records.h"
@@ -10,13 +11,21 @@
 #include "game/core/ai_timer.h"
 #include "game/core/random.h"
 
+// From standing he would leap too short. On the other side he doesn't leap again, but he does out of a ditch.
+static bool LeapsNow(const CActor& actor, const TNavNode& from, const TNavNode& to) {
+	static constexpr f32 STANDING = 700, IN_A_DITCH = 700;
+	const QVec3& here = actor.origin;
+	const bool isBefore = Distance(here, from.pos) < Distance(here, to.pos);
+	return (isBefore && VectorLength(actor.m_vVelocity) > STANDING) || to.pos.y > here.y + IN_A_DITCH;
+}
+
 void CTAIBaseBehavior::UpdateJumps() {
 	static constexpr f32 ASIDE = 60, LEAP = 2000; // he leaps to where he looks
 	if (!(m_pActor->m_dwActorSettings & AIAP_ALLOWJUMP)) {
 		return;
 	}
 	if (m_pLink && (m_pLink->flags & NLF_JUMP)) {
-		if (GetTurnLeft() <= ASIDE) {
+		if (GetTurnLeft() <= ASIDE && m_pPrevious && LeapsNow(*m_pActor, *m_pPrevious, *m_pCurrent)) {
 			DoJump();
 		}
 		return;

@@ -275,6 +275,38 @@ TEST_CASE_FIXTURE(MovementGame, "He cuts the corner at a node, but not where ste
 	CHECK(walker->m_pCurrent == &ground.nodes[1]);
 }
 
+TEST_CASE("He leaps over a gap once and with a run-up, and only turns round when he has landed") {
+	MovementGame game("box -20000 -500 -20000  3000 0 20000\nbox 4000 -500 -20000  20000 0 20000\n");
+	game.Draw({{2700, 300, 0}, {4300, 300, 0}, {9000, 300, 0}}, {{0, 1, NLF_JUMP}, {1, 2}});
+	game.MakeRoom();
+	game.ground.IndexNodes(false);
+	game.MoveTo({2700, 0, 0});
+	game.StartPath(2);
+	REQUIRE(game.walker->m_pCurrent == &game.ground.nodes[1]);
+	CActor& actor = game.actor;
+	actor.m_dwActorSettings |= AIAP_ALLOWJUMP;
+	struct Case {
+		f32 x, speed;
+		bool leaps;
+	};
+	for (const auto& [x, speed, leaps] : {Case{2700, 0, false}, {2700, 1400, true}, {4050, 1400, false}}) {
+		CAPTURE(x);
+		CAPTURE(speed);
+		game.MoveTo({x, 0, 0});
+		actor.m_vVelocity = {speed, 0, 0};
+		actor.m_dwActorControl = 0;
+		actor.m_nJumpState = AJS_NONE;
+		game.walker->UpdateJumps();
+		CHECK(bool(actor.m_dwActorControl & AICS_JUMP) == leaps);
+	}
+	game.MoveTo({3300, 300, 0});
+	actor.m_nJumpState = AJS_FLIGHT;
+	actor.m_LegsYaw.target = 180;
+	game.walker->MoveAlongPath(false);
+	CHECK(actor.m_LegsYaw.target == actor.m_LegsYaw.current);
+	CHECK(game.walker->PathNotActual({}));
+}
+
 TEST_CASE("Round the end of a wall he only turns where he has room to pass it") {
 	MovementGame game("box -20000 -500 -20000  20000 0 20000\nbox -100 0 -4000  100 3000 0\n");
 	game.Draw({{1400, 300, -3000}, {-100, 300, 1200}, {-1400, 300, -3000}}, {{0, 1}, {1, 0}, {1, 2}, {2, 1}});
