@@ -60,6 +60,7 @@ private:
 	// follow_in_fight.cpp
 	bool IsStaying(const CEntity& leader);
 	bool HelpsLeader(const CEntity& leader);
+	static const CTAIBFollow* GetFollowing(const CEntity& other);
 	static const CEntity* FindLeaderOf(const CEntity& other);
 	bool HasCompanion(const CMonster& other) const; // who follows the same leader
 	Company FindCompany(const CEntity& leader) const;
@@ -80,6 +81,7 @@ private:
 	// follow_way.cpp
 	QVec3 GetNextStep(const CEntity& leader) const;
 	void StepOntoSpot(const CEntity& leader);
+	f32 GetHaste() const;
 	bool MoveToSpot();
 	bool PlanWay();
 

@@ -43,10 +43,15 @@ bool CTAIBFollow::HelpsLeader(const CEntity& leader) {
 
 // --- The other companions
 
+const CTAIBFollow* CTAIBFollow::GetFollowing(const CEntity& other) {
+	const CBehavior* behavior = other.m_dwType == ET_ACTOR ? static_cast<const CActor&>(other).GetRunningBehavior() : nullptr;
+	return behavior && behavior->GetType() == behavior_follow ? static_cast<const CTAIBFollow*>(behavior) : nullptr;
+}
+
 // Whom the other one follows, if he does.
 const CEntity* CTAIBFollow::FindLeaderOf(const CEntity& other) {
-	const CBehavior* behavior = other.m_dwType == ET_ACTOR ? static_cast<const CActor&>(other).GetRunningBehavior() : nullptr;
-	return behavior && behavior->GetType() == behavior_follow ? static_cast<const CTAIBFollow*>(behavior)->m_Leader.Get() : nullptr;
+	const CTAIBFollow* following = GetFollowing(other);
+	return following ? following->m_Leader.Get() : nullptr;
 }
 
 bool CTAIBFollow::HasCompanion(const CMonster& other) const {

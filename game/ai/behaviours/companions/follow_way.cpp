@@ -3,6 +3,7 @@
 
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
+#include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/companions/follow.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/finding_criteria.h"
@@ -40,6 +41,31 @@ void CTAIBFollow::StepOntoSpot(const CEntity& leader) {
 	}
 }
 
+// Soldiers aren't walls to each other, and no feelers lead these last steps: two companions who go to the same place would run on inside each
+// other. So he lets the one who is nearer to their leader go ahead, and stops before one who stands there. In a fight each has his own place.
+f32 CTAIBFollow::GetHaste() const {
+	static constexpr f32 INSIDE = 500, ROOM = 900;
+	static constexpr f32 STEP = 300; // one of the two has already made his
+	const CEntity* leader = FindVehicle(m_Leader.Get());
+	f32 haste = 1;
+	if (!leader || m_vSpot != GetSpot(*leader)) {
+		return haste;
+	}
+	for (i32 slot : g_pAIManager->m_Monsters) {
+		const CMonster& other = *g_pAIManager->m_Monsters[slot];
+		const f32 between = LevelDistance(m_pActor->origin, other.origin);
+		const CTAIBFollow* follower = between < ROOM && HasCompanion(other) ? GetFollowing(other) : nullptr;
+		if (!follower || Distance(m_vSpot, follower->m_vSpot) > ROOM) {
+			continue;
+		}
+		const f32 lead = LevelDistance(m_pActor->origin, leader->origin) - LevelDistance(other.origin, leader->origin);
+		if (follower->m_eState == WAIT || lead > STEP || (lead > -STEP && m_pActor->dwNumber > other.dwNumber)) {
+			haste = std::min(haste, std::max((between - INSIDE) / (ROOM - INSIDE), 0.0f));
+		}
+	}
+	return haste;
+}
+
 bool CTAIBFollow::ApplyMoveDirection(const QVec3& point, bool stopAtArrival) {
 	static constexpr f32 THERE = 30, BRAKING = 0.15f; // seconds; at full speed a runner would run past his place again and again
 	SetMoveBit();
@@ -48,7 +74,7 @@ bool CTAIBFollow::ApplyMoveDirection(const QVec3& point, bool stopAtArrival) {
 		return false;
 	}
 	if (CPhysicShadow* body = m_pActor->GetMover()) {
-		body->SetMoveModeToPoint(MSJM_EXACT, point, std::min(GetGaitSpeed(), distance / BRAKING));
+		body->SetMoveModeToPoint(MSJM_EXACT, point, std::min(GetGaitSpeed(), distance / BRAKING) * GetHaste());
 	}
 	return true;
 }
