@@ -120,13 +120,13 @@ void CTAIBFollow::FindSpotInFight(const CEntity& leader, const QVec3& enemy) {
 bool CTAIBFollow::CanFightFromHere(const CEntity& leader) const {
 	static constexpr f32 LINE = 1050, ASIDE = 700; // from his own line of fire, and from his leader's
 	static constexpr f32 SIDESTEP = 950;           // instead of LINE, while his leader moves
-	static constexpr QVec3 HEAD = {0, 450, 0};     // above his enemy's chest, which a wall may hide
+	static constexpr QVec3 HEAD = {0, 450, 0};     // above his enemy's chest; a wall may hide the one, and a lintel the other
 	const QVec3 &here = m_pActor->origin, &enemy = m_pActor->AIR_LastEnemyPos();
 	const f32 girth = GetGirth(leader);
 	return HasBody(leader) && m_pActor->AIR_LastEnemyTrue() && Distance(here, leader.origin) <= GetDistanceFrom(leader) + STEPS &&
 	       PointSegmentDistance(leader.origin, here, enemy) >= (IsStanding(leader) ? LINE : SIDESTEP) + girth &&
 	       PointSegmentDistance(here, leader.origin, enemy) >= ASIDE + girth && !IsCutOff(leader.origin, here) &&
-	       CanShoot(here, enemy + HEAD) && // his eyes may be above a hedge, and his gun behind it
+	       (CanShoot(here, enemy) || CanShoot(here, enemy + HEAD)) && // his eyes may be above a hedge, and his gun behind it
 	       (!m_bPosted || (IsLineFree(here, enemy) && CanShoot(here, enemy)));
 }
 
