@@ -210,11 +210,11 @@ void CActor::SeparateFrom(const CEntity& other) {
 }
 
 // He walks through a player whom he helps, where there is no room beside him, instead of pushing him ahead. Must be told in every frame.
-void CActor::YieldToPlayers() {
+void CActor::YieldToPlayers(const CEntity* except) {
 	static constexpr f32 CLOSE = 2000;
 	for (CEntity* entity = g_pEM->m_pTypeHead[LowestSetBit(ET_PLAYER)]; entity && m_pShadow; entity = entity->m_pTypeNext) {
 		const CMonster& player = *static_cast<CMonster*>(entity);
-		if (Distance(player.origin, origin) < CLOSE && IsFriendParty(i32(player.m_nParty), i32(m_nParty))) {
+		if (&player != except && Distance(player.origin, origin) < CLOSE && IsFriendParty(i32(player.m_nParty), i32(m_nParty))) {
 			m_pShadow->m_dwState |= SHS_YIELDS;
 		}
 	}

@@ -92,6 +92,8 @@ bool CTAIBFollow::Evaluate() {
 	ChooseState(*leader);
 	if (!IsStanding(*leader) || m_eState == EXACT_MOVE) {
 		m_pActor->YieldToPlayers();
+	} else if (!m_pActor->AIR_IsPlaceTaken(m_pActor->origin)) {
+		m_pActor->YieldToPlayers(leader); // in a doorway he would lock the other players in
 	}
 	switch (m_eState) {
 	case MOVE_TO_POINT:
