@@ -1,5 +1,6 @@
 #include "game/ai/behaviours/attack/attack_to_position.h"
 
+#include <cmath>
 #include <cstring>
 
 #include "engine/event_args.h"
@@ -213,12 +214,14 @@ bool CTAIBAttackToPosition::UpdatePhase() {
 // --- Along the path
 
 bool CTAIBAttackToPosition::MoveToPoint() {
+	static constexpr f32 FLOOR = 1500; // the other one may be on a bridge above him
 	if (!UpdateTarget()) {
 		return false;
 	}
 	ApplyMoveMode();
 	InvalidateNodeDistance();
-	if (m_bMovingTarget && m_eTargetMode != ENEMY && IsNearEnough() && !IsWallBefore(m_vTarget)) {
+	const bool isOnHisFloor = std::abs(m_vTarget.y - m_pActor->origin.y) < FLOOR;
+	if (m_bMovingTarget && m_eTargetMode != ENEMY && isOnHisFloor && IsNearEnough() && !IsWallBefore(m_vTarget)) {
 		return MoveExactly(); // the last node may be where the other one stands, or behind him
 	}
 	bool isArrived = false;
