@@ -55,7 +55,7 @@ f32 CTAIBFollow::GetHaste() const {
 		const CMonster& other = *g_pAIManager->m_Monsters[slot];
 		const f32 between = LevelDistance(m_pActor->origin, other.origin);
 		const CTAIBFollow* follower = between < ROOM && HasCompanion(other) ? GetFollowing(other) : nullptr;
-		if (!follower || Distance(m_vSpot, follower->m_vSpot) > ROOM) {
+		if (!follower || Distance(m_vSpot, follower->m_vSpot) > INSIDE) { // each has his own place
 			continue;
 		}
 		const f32 lead = LevelDistance(m_pActor->origin, leader->origin) - LevelDistance(other.origin, leader->origin);
