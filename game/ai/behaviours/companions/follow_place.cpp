@@ -37,10 +37,10 @@ f32 CTAIBFollow::GetDistanceFrom(const CEntity& leader) const {
 // A soldier who speaks to him, or keeps an eye on him, turns to him. His place behind or beside him would turn, too, and he would circle
 // about him for ever.
 bool CTAIBFollow::IsLookedAt(const CEntity& leader) const {
-	static constexpr f32 STRAIGHT = 0.97f;
+	static constexpr f32 AHEAD = 0.3f; // he may still be turning
 	const QVec3 way = m_pActor->origin - leader.origin;
 	return leader.m_dwType == ET_ACTOR && IsStanding(leader) && !m_pActor->AIR_GetEnemyPtr() &&
-	       Dot(AngleForward(leader.angles), Normalized({way.x, 0, way.z})) > STRAIGHT;
+	       Dot(AngleForward(leader.angles), Normalized({way.x, 0, way.z})) > AHEAD;
 }
 
 QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
