@@ -334,7 +334,7 @@ bool CTAIBAttackToPosition::MoveExactly() {
 			return false;
 		}
 	}
-	if (!ApplyMoveDirection(step, true)) {
+	if (!ApplyMoveDirection(step, true) && step == m_vTarget) { // the corner of a vehicle isn't the goal
 		return End(ebrGoalReached);
 	}
 	const bool isHeldUp = IsHeldUp();
