@@ -48,6 +48,7 @@ void CTAIBFollow::SetParametrs(const CVarsContainer& words) {
 
 bool CTAIBFollow::Begin() {
 	m_NoEscape.Keep(m_pActor->m_dwActorSettings & AIAP_NOESCAPEPRJ);
+	m_fLeaderWalked = g_fAITime;
 	SetState(WAIT);
 	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
 	m_dwState |= AIBS_CHECKTARGETMOVE;
@@ -86,6 +87,7 @@ bool CTAIBFollow::Evaluate() {
 	if (!leader) {
 		return End(ebrResultError);
 	}
+	NoteWayOf(*leader);
 	TakeGait();
 	InvalidateNodeDistance();
 	FindSpot(*leader);
@@ -278,9 +280,9 @@ void CTAIBFollow::Archive(CMedia& media) {
 	media.Archive(m_bHolding);
 	media.Forget([this] {
 		m_vPlace = {}; // he is given the whole time again
-		m_vLeaderPlace = {};
+		m_vLeaderPlace = m_vLeaderWay = {};
 		m_bPosted = false;
-		m_fServedTime = m_fLeaderStood = m_fHelpsUntil = -1;
+		m_fServedTime = m_fLeaderWalked = m_fLeaderStood = m_fHelpsUntil = -1;
 		m_fFought = 0; // a leader may just have come before his gun
 	});
 	media.Require(m_eMoveMode < TG_COUNT && m_nReserved16 >= 0 && m_nReserved16 <= BEHIND_RIGHT, "gait or side of a follower");

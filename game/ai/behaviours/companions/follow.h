@@ -53,6 +53,7 @@ private:
 	static bool IsCutOff(const QVec3& from, const QVec3& to);
 	static f32 GetGirth(const CEntity& leader);
 	f32 GetDistanceFrom(const CEntity& leader) const; // of his place
+	void NoteWayOf(const CEntity& leader);
 	bool IsLookedAt(const CEntity& leader) const;
 	QVec3 GetSpot(const CEntity& leader) const;
 	void ChooseSideBehind(const CEntity& leader);
@@ -97,9 +98,11 @@ private:
 	f32 m_fLeaderStood = -1; // when his leader last did
 	QVec3 m_vLeaderPlace;    // his leader has been near it since the next time
 	f32 m_fLeaderCame = -1;
-	QVec3 m_vFight;         // before his shooting leader
-	f32 m_fHelpsUntil = -1; // when his leader's fight counts as over
-	f32 m_fFought = -1;     // when he could last shoot from where he is
+	f32 m_fLeaderWalked = -1; // when his leader last did
+	QVec3 m_vLeaderWay;       // where he looked just after that
+	QVec3 m_vFight;           // before his shooting leader
+	f32 m_fHelpsUntil = -1;   // when his leader's fight counts as over
+	f32 m_fFought = -1;       // when he could last shoot from where he is
 	bool m_bHolding = false;
 	f32 m_fHoldDistance = 0; // distance at which he has stopped approaching
 	QVec3 m_vSpot;

@@ -34,13 +34,24 @@ f32 CTAIBFollow::GetDistanceFrom(const CEntity& leader) const {
 	return girth > 0 ? std::max(m_fFollowDistance, CLOSEST + girth) : m_fFollowDistance;
 }
 
+void CTAIBFollow::NoteWayOf(const CEntity& leader) {
+	static constexpr f32 TURNS = 1; // seconds after his last step
+	if (!IsStanding(leader)) {
+		m_fLeaderWalked = g_fAITime;
+	}
+	if (m_fLeaderWalked >= 0 && g_fAITime - m_fLeaderWalked < TURNS) {
+		m_vLeaderWay = AngleForward(leader.angles);
+	}
+}
+
 // A soldier who speaks to him, or keeps an eye on him, turns to him. His place behind or beside him would turn, too, and he would circle
-// about him for ever.
+// about him for ever. Who only stops, or stands guard, looks ahead.
 bool CTAIBFollow::IsLookedAt(const CEntity& leader) const {
+	static constexpr f32 TURNED = 0.87f;
 	static constexpr f32 AHEAD = 0.3f; // he may still be turning
-	const QVec3 way = m_pActor->origin - leader.origin;
-	return leader.m_dwType == ET_ACTOR && IsStanding(leader) && !m_pActor->AIR_GetEnemyPtr() &&
-	       Dot(AngleForward(leader.angles), Normalized({way.x, 0, way.z})) > AHEAD;
+	const QVec3 way = m_pActor->origin - leader.origin, look = AngleForward(leader.angles);
+	return leader.m_dwType == ET_ACTOR && IsStanding(leader) && !m_pActor->AIR_GetEnemyPtr() && Dot(look, m_vLeaderWay) < TURNED &&
+	       Dot(look, Normalized({way.x, 0, way.z})) > AHEAD;
 }
 
 QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
