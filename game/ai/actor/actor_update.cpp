@@ -9,6 +9,7 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/tai_debugger.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/attach_slots.h"
@@ -197,6 +198,15 @@ void CActor::UpdateStateFlags() {
 	}
 }
 
+// Over a gap he can neither turn nor stop. What he is told in the air begins where he lands.
+static bool MustLandFirst(const CActor& actor) {
+	static constexpr QVec3 HIGHEST_LEAP = {0, 300, 0};              // above this the ground is level, or the gap is shallow
+	const bool isOnGround = actor.m_dwMonsterFlags & MNF_ON_GROUND; // also for a moment after it has left it
+	const bool leaps = actor.m_nJumpState == AJS_START || (actor.m_nJumpState == AJS_FLIGHT && !isOnGround);
+	return leaps && actor.m_pShadow && actor.m_pShadow->m_nMoveMode == MSJM_GROUND_MOVING &&
+	       ((actor.m_dwActorState & AISS_NEWBEHAVIOR) || IsInTheAir(actor.origin + HIGHEST_LEAP));
+}
+
 void CActor::AIU_Update() {
 	const ProfileSection section("CActor::AIU_Update");
 	m_fPainLevel = std::max(m_fPainLevel - g_fAIFrameTime * m_fPainDecay, 0.0f);
@@ -214,7 +224,9 @@ void CActor::AIU_Update() {
 	QVec3 aim;
 	GetAimDirection(aim); // also computes the weapon's tags for the rest of this frame
 	TakePostponedBehavior();
-	if (m_pRootBehavior) {
+	if (MustLandFirst(*this)) {
+		AIC_SetLegsYaw(m_LegsYaw.current, 0);
+	} else if (m_pRootBehavior) {
 		RunBehavior();
 	} else {
 		StandIdle();

@@ -331,23 +331,8 @@ void CTAIBaseBehavior::FaceEnemyOrWay() {
 	}
 }
 
-static bool LeapsOverGap(const CActor& actor) {
-	const bool leaps = actor.m_nJumpState == AJS_START || actor.m_nJumpState == AJS_FLIGHT;
-	return leaps && !(actor.m_dwMonsterFlags & MNF_ON_GROUND) && IsInTheAir(actor.origin);
-}
-
-// Never fails. Over a gap he can neither turn nor stop.
+// Never fails.
 bool CTAIBaseBehavior::MoveAlongPath(bool face) {
-	static constexpr f32 LONGEST_LEAP = 1; // seconds
-	if (LeapsOverGap(*m_pActor)) {
-		m_pActor->AIC_SetLegsYaw(m_pActor->m_LegsYaw.current, 0);
-		m_eMoveDir = emdForward;
-		ApplyMoveDirectionBits();
-		if (g_fAITime - m_flPathSearchTime < LONGEST_LEAP) {
-			SetState(AIBS_PATHNOTACTUAL, true); // he was told so in the air, but his way begins where he lands
-		}
-		return true;
-	}
 	if (!UpdateDuckForPassage()) {
 		SetState(AIBS_PATHNOTACTUAL, true);
 	}

@@ -1,4 +1,5 @@
 // What lies on the straight way that an actor would go: walls, ledges and pits, which the navigation graph leads round.
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -77,23 +78,31 @@ bool CTAIBaseBehavior::IsOnLedge(const QVec3& place) const {
 	return side.fraction < 1 && side.normal.y < STEEP;
 }
 
-// Whether a pit, or the gap between two galleries, lies on the straight way. The narrow gap beside a boat isn't one, nor is a valley with
-// slopes that he can walk.
+// Whether a pit, the gap between two galleries, or a basin out of which he can't step lies on the straight way. The narrow gap beside a
+// boat isn't one, nor is a valley with slopes that he can walk.
 bool CTAIBaseBehavior::IsBeyondPit(const QVec3& place) const {
-	static constexpr f32 STEP = 600, STEEP = 850;
-	static constexpr i32 WIDE = 2; // steps
-	const QVec3 &here = m_pActor->origin, way = TraceGroundBelow(place, PLATFORMS).end - here;
-	const i32 count = i32(VectorLength(way) / STEP);
+	static constexpr f32 CHINK = 800, STEEP = 1130, STEP = 350, NEARER = 100;
+	const QVec3 &here = m_pActor->origin, way = TraceGroundBelow(place, PLATFORMS).end - here, ahead = Normalized(way);
+	const f32 length = VectorLength(way);
+	const auto groundAt = [&](f32 at) { return TraceGroundBelow(here + ahead * at, PLATFORMS).end.y; };
+	const auto isSideOfBasin = [&](f32 at) {
+		const f32 top = groundAt(at) - STEP;
+		return groundAt(at - NEARER) < top && groundAt(at - NEARER - CHINK) < top;
+	};
 	f32 ground = here.y;
-	i32 inTheAir = 0;
-	bool isWide = false, isSteep = false;
-	for (i32 i = 1; i <= count && !(isWide && isSteep); i++) {
-		const QVec3 point = here + way * (f32(i) / f32(count));
-		const f32 below = TraceGroundBelow(point, PLATFORMS).end.y;
-		isSteep |= std::abs(below - ground) > STEEP;
-		ground = below;
-		inTheAir = IsInTheAir(point) ? inTheAir + 1 : 0;
-		isWide |= inTheAir == WIDE;
+	bool isWide = false, isSteep = false, isInTheAir = false;
+	for (f32 before = 0, at = 0; at < length && !(isWide && isSteep); before = at) {
+		at = std::min(at + CHINK, length);
+		const f32 rise = groundAt(at) - ground;
+		for (f32 side = at; rise > STEP && side > before; side -= NEARER) {
+			if (isSideOfBasin(side)) {
+				return true;
+			}
+		}
+		isSteep |= std::abs(rise) > STEEP;
+		ground += rise;
+		const bool wasInTheAir = std::exchange(isInTheAir, IsInTheAir(here + ahead * at));
+		isWide |= wasInTheAir && isInTheAir;
 	}
 	return isWide && isSteep;
 }

@@ -306,6 +306,20 @@ TEST_CASE_FIXTURE(IdleMindGame, "A jump is shown even when he has just begun to 
 	CHECK(Playing() == "wlk_forward"); // he doesn't land again
 }
 
+TEST_CASE("What he is told while he leaps begins where he lands") {
+	ActorGame game;
+	CActor& actor = *game.actor;
+	actor.AIC_WakeUp();
+	game.host.RunFrames(60);
+	actor.AIC_Jump();
+	game.host.RunFrames(5);
+	REQUIRE(actor.AIT_SetBehavior(-1, "checkalarm"));
+	game.host.RunFrames(5);
+	CHECK((actor.m_dwActorState & AISS_NEWBEHAVIOR));
+	game.host.RunFrames(60);
+	CHECK(!(actor.m_dwActorState & AISS_NEWBEHAVIOR));
+}
+
 TEST_CASE_FIXTURE(IdleMindGame, "Without a ragdoll the body of a dead actor stays where it fell, and its weapon beside it") {
 	Set("addweapon mp40");
 	Set("side player"); // which is spared from its own shots, but not from such an order

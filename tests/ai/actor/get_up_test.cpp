@@ -31,7 +31,7 @@ TEST_CASE("An actor who is knocked down gets up as soon as his body lies still, 
 		CHECK(hasRisen);
 		CHECK(!actor->m_pRagdollForBackUp);
 		CHECK(actor->m_pShadow->m_nMoveMode == MSJM_GROUND_MOVING);
-		CHECK(Distance(actor->origin, place) < 2000);
+		CHECK(Distance(actor->origin, place) < 2500); // the turntable takes him along
 		CHECK(std::fabs(actor->origin.y) < 10);
 		game.Play(60);
 		CHECK(game.Playing() == "stay");

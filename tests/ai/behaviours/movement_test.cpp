@@ -5,6 +5,7 @@
 #include "game/ai/behaviours/behavior_registry.h"
 #include "game/core/ai_timer.h"
 #include "game/core/tagged_memory.h"
+#include "game/core/text/text_tools.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "tests/ai/navigation/path_game.h"
 
@@ -275,7 +276,7 @@ TEST_CASE_FIXTURE(MovementGame, "He cuts the corner at a node, but not where ste
 	CHECK(walker->m_pCurrent == &ground.nodes[1]);
 }
 
-TEST_CASE("He leaps over a gap once and with a run-up, and only turns round when he has landed") {
+TEST_CASE("He leaps over a gap once and with a run-up") {
 	MovementGame game("box -20000 -500 -20000  3000 0 20000\nbox 4000 -500 -20000  20000 0 20000\n");
 	game.Draw({{2700, 300, 0}, {4300, 300, 0}, {9000, 300, 0}}, {{0, 1, NLF_JUMP}, {1, 2}});
 	game.MakeRoom();
@@ -299,12 +300,25 @@ TEST_CASE("He leaps over a gap once and with a run-up, and only turns round when
 		game.walker->UpdateJumps();
 		CHECK(bool(actor.m_dwActorControl & AICS_JUMP) == leaps);
 	}
-	game.MoveTo({3300, 300, 0});
-	actor.m_nJumpState = AJS_FLIGHT;
-	actor.m_LegsYaw.target = 180;
-	game.walker->MoveAlongPath(false);
-	CHECK(actor.m_LegsYaw.target == actor.m_LegsYaw.current);
-	CHECK(game.walker->PathNotActual({}));
+}
+
+TEST_CASE("He doesn't go straight through a trench or basin out of which he can't step") {
+	struct Case {
+		i32 width, depth;
+		bool goes;
+	};
+	for (const auto& [width, depth, goes] : {Case{700, 3000, true}, {1000, 3000, false}, {3000, 600, false}, {3000, 300, true}}) {
+		CAPTURE(width);
+		CAPTURE(depth);
+		MovementGame game(MakeText("box -9000 -4000 -9000  0 0 9000\nbox 0 -4000 -9000  %d %d 9000\nbox %d -4000 -9000  9000 0 9000\n",
+		                           width, -depth, width)
+		                      .text);
+		game.actor.localBox = {{-250, 0, -250}, {250, 1770, 250}};
+		for (const f32 x : {-1000.0f, -1200.0f, -1400.0f}) {
+			game.MoveTo({x, 0, 0});
+			CHECK(game.walker->CanLeavePath({5000, 0, 0}) == goes);
+		}
+	}
 }
 
 TEST_CASE("Round the end of a wall he only turns where he has room to pass it") {
