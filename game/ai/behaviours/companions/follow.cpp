@@ -236,6 +236,10 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 		Rest(IsStanding(leader) || canFight); // to correct his last step he would make another one, and push his leader with each
 		return;
 	}
+	if (IsInLine(leader)) {
+		Rest(true);
+		return;
+	}
 	if (isNearLeader && IsInTheAir(m_vSpot) && LeadsOverEdge(m_pActor->origin, m_vSpot - m_pActor->origin)) {
 		Rest(false);
 		return;

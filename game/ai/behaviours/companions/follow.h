@@ -82,7 +82,9 @@ private:
 	// follow_way.cpp
 	QVec3 GetNextStep(const CEntity& leader) const;
 	void StepOntoSpot(const CEntity& leader);
+	const CTAIBFollow* FindNextInLine(const CEntity& leader) const;
 	f32 GetHaste() const;
+	bool IsInLine(const CEntity& leader) const;
 	bool MoveToSpot();
 	bool PlanWay();
 
