@@ -150,6 +150,7 @@ bool CTAIBaseBehavior::ApplyMoveDirection(const QVec3& point, bool stopAtArrival
 	const bool drives = m_pActor->m_pShadow && m_pActor->m_pShadow->m_vLiftSpeed != QVec3{}; // then holding him would leave him behind
 	const bool isFar = distance >= (drives ? m_flArriveRadius : m_flFarDistance);
 	if (body && isFar) {
+		m_pActor->YieldToPlayers();
 		body->SetMoveModeToPoint(MSJM_EXACT, point, GetGaitSpeed());
 	} else {
 		HoldAt(point);

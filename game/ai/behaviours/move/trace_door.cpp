@@ -44,8 +44,9 @@ void CTAIBTraceDoor::ReadDoor(const CVarsContainer& words, i32 index, TEntityRef
 
 // --- Beginning and end
 
-// He neither shoots nor reloads, and nobody waits for him.
+// He neither shoots nor reloads, and nobody waits for him. A player before the door is neither pushed through it nor locked in.
 void CTAIBTraceDoor::KeepQuiet() {
+	m_pActor->YieldToPlayers();
 	m_pActor->CountAsStanding();
 	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD | ABF_HOLD_FIRE;
 }

@@ -175,7 +175,14 @@ bool CTAIBHoldPosition::WantsPistol() {
 
 // --- A frame. It never ends by itself
 
+void LetPlayersThrough(CActor& actor) {
+	if (!actor.AIR_IsPlaceTaken(actor.origin)) {
+		actor.YieldToPlayers();
+	}
+}
+
 bool CTAIBHoldPosition::Evaluate() {
+	LetPlayersThrough(*m_pActor);
 	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
 	if (m_bDefend) {
 		m_bNoEnemy = !m_pActor->HasEnemy();

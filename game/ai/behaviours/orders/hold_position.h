@@ -11,6 +11,9 @@
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/entities/entity_ref.h"
 
+// Who keeps a post in a doorway or corridor would lock players in. But who stops inside him has to come out.
+void LetPlayersThrough(CActor& actor);
+
 class CTAIBHoldPosition : public CTAIBaseBehavior {
 public:
 	CTAIBHoldPosition();

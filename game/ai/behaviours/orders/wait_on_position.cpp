@@ -9,6 +9,7 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/move/travel_words.h"
+#include "game/ai/behaviours/orders/hold_position.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/core/ai_timer.h"
 #include "game/core/alarm_types.h"
@@ -80,9 +81,7 @@ bool CTAIBWaitOnPosition::Begin() {
 }
 
 bool CTAIBWaitOnPosition::Evaluate() {
-	if (!m_pActor->AIR_IsPlaceTaken(m_pActor->origin)) {
-		m_pActor->YieldToPlayers(); // in a doorway he would lock them in; but who stops inside him has to come out
-	}
+	LetPlayersThrough(*m_pActor);
 	UpdateEnemyContact();
 	if (!UpdateSubBehavior() && (m_eState == ON_POSITION || m_eState == BACK_TO_POSITION)) {
 		KeepPost();
