@@ -116,8 +116,9 @@ bool CTAIBFollow::Evaluate() {
 
 void CTAIBFollow::FindSpot(const CEntity& leader) {
 	const bool helps = HelpsLeader(leader);
-	if (IsStaying(leader) && (helps || m_pActor->AIR_GetEnemyPtr()) && HasBody(leader)) {
-		FindSpotInFight(leader, helps ? m_vFight : m_pActor->AIR_LastEnemyPos());
+	if (IsStaying(leader) && (helps || m_pActor->AIR_GetEnemyPtr()) && HasBody(leader) && IsNear(leader, m_pActor->origin)) {
+		ChoosePost(leader, helps ? m_vFight : m_pActor->AIR_LastEnemyPos());
+		m_vSpot = m_vPost;
 		return;
 	}
 	m_bPosted = false;
@@ -201,11 +202,10 @@ bool CTAIBFollow::GivesUp(const CEntity& leader, bool isNearLeader) {
 	return g_fAITime > m_fStillTimer;
 }
 
-// If he holds, he stays until HasPlaceMoved or AimsInVain.
+// If he holds, he stays until HasPlaceMoved.
 void CTAIBFollow::Rest(bool holds) {
 	m_fHoldDistance = GetDistance();
 	m_bHolding = holds;
-	m_fFought = -1;
 	SetState(WAIT);
 }
 
@@ -215,13 +215,7 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 		SetState(WAIT); // he rides, perhaps beside his leader, and keeps his seat
 		return;
 	}
-	const bool canFight = CanFightFromHere(leader);
-	m_fFought = canFight ? g_fAITime : m_fFought;
-	m_bHolding = m_bHolding && (canFight || !HasPlaceMoved(leader));
-	if (m_bHolding && AimsInVain()) {
-		m_bHolding = false;
-		m_fStillTimer = m_fNearSince = -1; // he is given the whole time again
-	}
+	m_bHolding = m_bHolding && !HasPlaceMoved(leader);
 	if (m_bHolding) {
 		return;
 	}
@@ -232,8 +226,9 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 		return;
 	}
 	const f32 distance = GetDistance();
-	if (distance <= (canFight ? NEAR : THERE) && !m_bCutOff) {
-		Rest(IsStanding(leader) || canFight); // to correct his last step he would make another one, and push his leader with each
+	if (distance <= THERE && !m_bCutOff) {
+		m_fNearSince = -1;                     // whatever takes him away from it, he is given the whole time again
+		Rest(IsStanding(leader) || m_bPosted); // to correct his last step he would make another one, and push his leader with each
 		return;
 	}
 	if (IsInLine(leader)) {
@@ -287,7 +282,6 @@ void CTAIBFollow::Archive(CMedia& media) {
 		m_vLeaderPlace = m_vLeaderWay = {};
 		m_bPosted = false;
 		m_fServedTime = m_fLeaderWalked = m_fLeaderStood = m_fHelpsUntil = -1;
-		m_fFought = 0; // a leader may just have come before his gun
 	});
 	media.Require(m_eMoveMode < TG_COUNT && m_nReserved16 >= 0 && m_nReserved16 <= BEHIND_RIGHT, "gait or side of a follower");
 }

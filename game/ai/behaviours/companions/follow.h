@@ -25,12 +25,6 @@ private:
 	static constexpr QVec3 CHEST = {0, 1200, 0}; // from an enemy's feet
 	enum State : u32 { MOVE_TO_POINT, EXACT_MOVE, WAIT };
 
-	// The other companions who are near their leader.
-	struct Company {
-		i32 count = 0;
-		const CMonster* last = nullptr;
-	};
-
 	static constexpr f32 FAR = 2500;    // from his place: he needs a path
 	static constexpr f32 CLOSEST = 900; // to a leader with a body: closer he would push him ahead for ever
 
@@ -61,23 +55,21 @@ private:
 	// follow_in_fight.cpp
 	bool IsStaying(const CEntity& leader);
 	bool HelpsLeader(const CEntity& leader);
+	bool FindTargetOf(CMonster& player);
 	static const CTAIBFollow* GetFollowing(const CEntity& other);
 	static const CEntity* FindLeaderOf(const CEntity& other);
 	bool HasCompanion(const CMonster& other) const; // who follows the same leader
-	Company FindCompany(const CEntity& leader) const;
-	bool TakesLeft(const CEntity& leader, const QVec3& left, const Company& others) const;
 	bool IsTaken(const QVec3& place) const;
-	void FindSpotInFight(const CEntity& leader, const QVec3& enemy);
-	bool CanFightFromHere(const CEntity& leader) const;
-	bool AimsInVain() const;
 
 	// follow_posts.cpp
 	static bool CanShoot(const QVec3& from, const QVec3& enemy);
-	bool IsLineFree(const QVec3& from, const QVec3& enemy, f32 width = 700) const;
-	// Whether he can shoot from there, and neither of the two stands before the other's gun.
-	bool IsPost(const CEntity& leader, const QVec3& place, const QVec3& enemy) const;
-	bool FindPost(const CEntity& leader, bool isAlone, const QVec3& enemy);
-	void ChoosePost(const CEntity& leader, bool hasRoom, bool isAlone, const QVec3& enemy);
+	const QVec3& GetPlace() const;
+	bool Serves(const CEntity& leader, const QVec3& place, const QVec3& enemy) const;
+	bool IsNear(const CEntity& leader, const QVec3& place) const;
+	bool IsBeside(const CEntity& leader, const QVec3& place, const QVec3& enemy, f32 sidestep) const;
+	bool IsInTheWay(const QVec3& place, const QVec3& enemy) const;
+	bool FindPost(const CEntity& leader, const QVec3& enemy);
+	void ChoosePost(const CEntity& leader, const QVec3& enemy);
 
 	// follow_way.cpp
 	QVec3 GetNextStep(const CEntity& leader) const;
@@ -94,7 +86,8 @@ private:
 	QVec3 m_vPlace;         // his place beside his leader, or in a fight his leader's
 	f32 m_fNearSince = -1;  // the AI time at which he came near that place
 	bool m_bCutOff = false; // he can't go straight to his leader
-	bool m_bPosted = false; // he fights from a post, as there is no room beside his leader
+	bool m_bPosted = false; // he has a place to fight from
+	bool m_bServed = false; // and he can shoot from there
 	QVec3 m_vPost;
 	f32 m_fServedTime = -1;  // when he last had a place to shoot from
 	f32 m_fLeaderStood = -1; // when his leader last did
@@ -104,7 +97,6 @@ private:
 	QVec3 m_vLeaderWay;       // where he looked just after that
 	QVec3 m_vFight;           // before his shooting leader
 	f32 m_fHelpsUntil = -1;   // when his leader's fight counts as over
-	f32 m_fFought = -1;       // when he could last shoot from where he is
 	bool m_bHolding = false;
 	f32 m_fHoldDistance = 0; // distance at which he has stopped approaching
 	QVec3 m_vSpot;

@@ -1,4 +1,4 @@
-// Where he shoots from when there is no room beside his leader.
+// Where he stands while he or his leader fights: the nearest place from which he can shoot, and where he is in nobody's way.
 #include <algorithm>
 #include <cmath>
 
@@ -13,7 +13,14 @@
 #include "game/ai/navigation/search/open_list.h"
 #include "game/core/ai_timer.h"
 
-static constexpr f32 POST_WAY = 6000; // from his leader
+static constexpr f32 CLEAR = 1050; // of a line of fire: nobody fires a submachine gun past a friend less than a metre aside
+
+// Whether who stands at the place is in the way of that gun. Abreast of it he isn't.
+static bool IsBefore(const QVec3& gun, const QVec3& place, const QVec3& enemy, f32 width, f32 cosine = 0.5f) {
+	const QVec3 way = {place.x - gun.x, 0, place.z - gun.z}, line = Normalized({enemy.x - gun.x, 0, enemy.z - gun.z});
+	const f32 along = Dot(way, line);
+	return along > VectorLength(way) * cosine && VectorLength(way - line * along) < width;
+}
 
 // The leaf of an open door is in the way, too: behind it he would stand idle for the whole fight.
 bool CTAIBFollow::CanShoot(const QVec3& from, const QVec3& enemy) {
@@ -21,77 +28,122 @@ bool CTAIBFollow::CanShoot(const QVec3& from, const QVec3& enemy) {
 	return TStrafeMovement::IsLineFree(nullptr, from + GUN, enemy + CHEST);
 }
 
-// Whether no other companion stands before his gun.
-bool CTAIBFollow::IsLineFree(const QVec3& from, const QVec3& enemy, f32 width) const {
-	static constexpr f32 BEYOND = 4000; // where misses fly
-	const QVec3 end = enemy + Normalized(enemy - from) * BEYOND;
+// Where he is, or will soon be.
+const QVec3& CTAIBFollow::GetPlace() const {
+	return m_bPosted && !m_bHolding ? m_vPost : m_pActor->origin;
+}
+
+// Whether he can shoot from there, past his leader and the other companions.
+bool CTAIBFollow::Serves(const CEntity& leader, const QVec3& place, const QVec3& enemy) const {
+	static constexpr QVec3 HEAD = {0, 450, 0}; // above his enemy's chest; a wall may hide the one, and a lintel the other
+	if (IsBefore(place, leader.origin, enemy, CLEAR + GetGirth(leader))) {
+		return false;
+	}
 	for (i32 slot : g_pAIManager->m_Monsters) {
-		const CMonster* monster = g_pAIManager->m_Monsters[slot];
-		if (HasCompanion(*monster) && PointSegmentDistance(monster->origin, from, end) < width) {
+		const CMonster& other = *g_pAIManager->m_Monsters[slot];
+		if (HasCompanion(other) && IsBefore(place, GetFollowing(other)->GetPlace(), enemy, CLEAR)) {
 			return false;
 		}
 	}
-	return true;
+	return CanShoot(place, enemy) || CanShoot(place, enemy + HEAD);
 }
 
-bool CTAIBFollow::IsPost(const CEntity& leader, const QVec3& place, const QVec3& enemy) const {
-	const f32 width = 800 + GetGirth(leader);
-	return Distance(place, leader.origin) <= POST_WAY && PointSegmentDistance(place, leader.origin, enemy) >= width &&
-	       PointSegmentDistance(leader.origin, place, enemy) >= width && IsLineFree(place, enemy) && CanShoot(place, enemy) &&
-	       !IsTaken(place);
+bool CTAIBFollow::IsNear(const CEntity& leader, const QVec3& place) const {
+	static constexpr f32 FARTHER = 4500; // than he is told
+	return Distance(place, leader.origin) <= GetDistanceFrom(leader) + FARTHER;
 }
 
-// The nearest place to his leader from which he can shoot, rather not ahead of his leader: a node or a step aside from it, since before a door
-// there may be only one, right in his leader's line; or beyond the companion at his leader's side. His leader's own height keeps him off other
-// storeys.
-bool CTAIBFollow::FindPost(const CEntity& leader, bool isAlone, const QVec3& enemy) {
-	static constexpr f32 WAY = 9000, LEVEL = 250, ASIDE = 1000, FARTHEST = 18000, NARROW = 4000;
-	const QVec3 ahead = Normalized(enemy - leader.origin), side = Normalized(QVec3{-ahead.z, 0, ahead.x});
-	f32 least = FARTHEST;
-	const auto isSafe = [&](const QVec3& place) { // nobody fires a submachine gun past a friend less than a metre aside
-		static constexpr f32 WIDTH = 1050;
-		return IsLineFree(place, enemy, WIDTH) && PointSegmentDistance(leader.origin, place, enemy) >= WIDTH;
-	};
+// Whether he is near his leader there, but not before his gun. When his leader sidesteps, he comes nearer to that.
+bool CTAIBFollow::IsBeside(const CEntity& leader, const QVec3& place, const QVec3& enemy, f32 sidestep) const {
+	static constexpr f32 AT_EDGE = 0.7f; // of what his leader sees
+	return IsNear(leader, place) && !IsBefore(leader.origin, place, enemy, CLEAR - sidestep + GetGirth(leader), AT_EDGE);
+}
+
+// Whether another companion has that place, or would shoot past it.
+bool CTAIBFollow::IsInTheWay(const QVec3& place, const QVec3& enemy) const {
+	static constexpr f32 BODY = 700;
+	for (i32 slot : g_pAIManager->m_Monsters) {
+		const CMonster& monster = *g_pAIManager->m_Monsters[slot];
+		const CTAIBFollow* other = HasCompanion(monster) ? GetFollowing(monster) : nullptr;
+		if (other && other->m_bPosted &&
+		    (LevelDistance(other->GetPlace(), place) < BODY || (other->m_bServed && IsBefore(other->GetPlace(), place, enemy, CLEAR)))) {
+			return true;
+		}
+	}
+	return IsTaken(place);
+}
+
+// How far he can go that way before a wall.
+static f32 GetRoom(const QVec3& from, const QVec3& direction, f32 most) {
+	static constexpr BBox BODY = {{-420, 800, -420}, {420, 1300, 420}};
+	static constexpr f32 GAP = 30;
+	return std::max(0.0f, NavTrace(from, from + direction * most, BODY, GROUND_MASK).fraction * most - GAP);
+}
+
+// Beside his leader, as far as the walls allow, or a node or a step aside from it. His leader's own height keeps him off other storeys.
+// False when he can't shoot from there.
+bool CTAIBFollow::FindPost(const CEntity& leader, const QVec3& enemy) {
+	static constexpr f32 WAY = 9000, LEVEL = 250, ASIDE = 1200, NARROW = 4000, SILENT = 18000, BODY = 600;
+	const QVec3 ahead = Normalized({enemy.x - leader.origin.x, 0, enemy.z - leader.origin.z}), side = {-ahead.z, 0, ahead.x};
+	const f32 distance = GetDistanceFrom(leader);
+	f32 least = 2 * SILENT;
 	const auto hasView = [&](const QVec3& place) { // also when he stops a little beside it
 		static constexpr f32 BESIDE = 400;
 		return CanShoot(place + side * BESIDE, enemy) && CanShoot(place - side * BESIDE, enemy);
 	};
-	const auto consider = [&](const QVec3& ground, const QVec3& place) {
-		const QVec3 way = place - leader.origin;
-		const f32 company =
-			isAlone ? 0 : Distance(place, m_pActor->origin) + (isSafe(place) ? 0 : NARROW); // or they'd cross each other's way
-		f32 cost = VectorLength(way) + std::max(0.0f, Dot(way, ahead)) + company;
-		if (cost < least && std::fabs(way.y) < LEVEL && IsPost(leader, place, enemy) && !IsCutOff(ground, place) && !IsInTheAir(place)) {
-			cost += hasView(place) ? 0 : NARROW;
+	const auto consider = [&](const QVec3& ground, const QVec3& place, f32 way) {
+		f32 cost =
+			std::fabs(way - distance) + std::max(0.0f, Dot(place - leader.origin, ahead)) / 2 + Distance(place, m_pActor->origin) / 2;
+		const f32 between = LevelDistance(place, leader.origin) - GetGirth(leader);
+		cost += between < CLOSEST ? NARROW : 0;
+		if (cost >= least || between < BODY || std::fabs(place.y - leader.origin.y) > LEVEL || !IsBeside(leader, place, enemy, 0) ||
+		    IsInTheWay(place, enemy)) {
+			return;
+		}
+		cost += Serves(leader, place, enemy) ? 0 : SILENT;
+		if (cost < least && !IsCutOff(ground, place) && !IsInTheAir(place)) {
+			cost += cost >= SILENT || hasView(place) ? 0 : NARROW;
 			if (cost < least) {
 				m_vPost = place;
 				least = cost;
 			}
 		}
 	};
-	for (f32 row : {GetDistanceFrom(leader) + ASIDE, -GetDistanceFrom(leader) - ASIDE}) {
-		consider(leader.origin, leader.origin + side * row);
+	m_vPost = leader.origin - ahead * GetRoom(leader.origin, -ahead, distance);
+	for (f32 turn : {0.9f, 0.3f, 0.0f, -0.6f, -3.0f}) {
+		for (const QVec3& direction : {Normalized(side + ahead * turn), Normalized(ahead * turn - side)}) {
+			const f32 room = GetRoom(leader.origin, direction, distance + CLEAR);
+			consider(leader.origin, leader.origin + direction * std::min(room, distance), std::min(room, distance));
+			consider(leader.origin, leader.origin + direction * room, room);
+		}
 	}
-	TNavNode* const start = m_Leader.Get()->GetFrameNode();
+	TNavNode* const start = CanShoot(leader.origin, enemy) ? m_Leader.Get()->GetFrameNode() : nullptr; // he stays with a leader who hides
 	const COpenListUse use;
 	g_pGroundNodes->FloodRadius(start, WAY, 0);
 	for (const TNavNode* node = start; node; node = g_pGroundNodes->FloodRadiusNext(WAY, 0)) {
 		const QVec3 ground = node->pos - QVec3{0, nd_nodeupperdist.Float(), 0};
 		for (f32 step : {0.0f, ASIDE, -ASIDE}) {
-			consider(ground, ground + side * step);
+			consider(ground, ground + side * step, g_pGroundNodes->ways[node->id] + std::fabs(step));
 		}
 	}
-	return least < FARTHEST;
+	return least < SILENT;
 }
 
-// Who fights from a doorway has only walls beside him, and the third companion has the others before his gun. Then he takes a post near his
-// leader, perhaps past him and out, while it serves.
-void CTAIBFollow::ChoosePost(const CEntity& leader, bool hasRoom, bool isAlone, const QVec3& enemy) {
-	static constexpr f32 PATIENCE = 2; // enemies also vanish for a moment
-	if (m_bPosted ? IsPost(leader, m_vPost, enemy) : hasRoom) {
-		m_fServedTime = g_fAITime;
-	} else if (g_fAITime - m_fServedTime > PATIENCE) {
-		m_fServedTime = g_fAITime;
-		m_bPosted = !hasRoom && CanShoot(leader.origin, enemy) && FindPost(leader, isAlone, enemy);
+// He keeps his place while it serves. Where there is none from which he can shoot, he stays out of the others' way.
+void CTAIBFollow::ChoosePost(const CEntity& leader, const QVec3& enemy) {
+	static constexpr f32 PATIENCE = 1.5f; // enemies also vanish for a moment
+	static constexpr f32 SIDESTEP = 450;
+	const QVec3 &here = m_pActor->origin, &place = GetPlace();
+	m_bServed = m_bPosted && IsBeside(leader, place, enemy, SIDESTEP) && Serves(leader, place, enemy);
+	if (m_bServed || (m_bPosted && g_fAITime - m_fServedTime < PATIENCE)) {
+		m_fServedTime = m_bServed ? g_fAITime : m_fServedTime;
+		return;
+	}
+	m_fServedTime = g_fAITime;
+	m_bPosted = true;
+	const bool isFree = IsBeside(leader, here, enemy, 0) && !IsInTheWay(here, enemy) && !IsCutOff(leader.origin, here);
+	m_bServed = isFree && Serves(leader, here, enemy);
+	if (m_bServed || (!(m_bServed = FindPost(leader, enemy)) && isFree)) {
+		m_vPost = here;
 	}
 }

@@ -19,12 +19,12 @@ QVec3 CTAIBFollow::GetNextStep(const CEntity& leader) const {
 	const QVec3& here = m_pActor->origin;
 	for (const CEntity* other : {&leader, FindLeaderOf(leader)}) {
 		const f32 girth = other ? GetGirth(*other) : 0;
-		if (m_bPosted || !other || other == m_pActor || !HasBody(*other) ||
-		    PointSegmentDistance(other->origin, here, m_vSpot) >= ROOM + girth) {
+		if (!other || other == m_pActor || !HasBody(*other) || PointSegmentDistance(other->origin, here, m_vSpot) >= ROOM + girth) {
 			continue;
 		}
 		const QVec3 side = Normalized(QVec3{m_vSpot.z - here.z, 0, here.x - m_vSpot.x});
-		return other->origin + side * (Dot(side, here - other->origin) < 0 ? -ASIDE - girth : ASIDE + girth);
+		const QVec3 step = other->origin + side * (Dot(side, here - other->origin) < 0 ? -ASIDE - girth : ASIDE + girth);
+		return m_bPosted && IsCutOff(here, step) ? m_vSpot : step; // past him in a doorway
 	}
 	return m_vSpot;
 }
