@@ -107,6 +107,9 @@ void CTAIBTraceDoor::Approach() {
 	} else if (!ApplyMoveDirection(marker->origin, true)) {
 		SetResult(ebrGoalReached);
 		m_nStage = TURN;
+	} else {
+		SteerToPoint(marker->origin);
+		LookStraight();
 	}
 }
 
