@@ -50,6 +50,8 @@ private:
 	void NoteWayOf(const CEntity& leader);
 	bool IsLookedAt(const CEntity& leader) const;
 	QVec3 GetSpot(const CEntity& leader) const;
+	const CTAIBFollow* FindNextInLine(const QVec3& place) const;
+	void SpreadOut(const CEntity& leader);
 	void ChooseSideBehind(const CEntity& leader);
 
 	// follow_in_fight.cpp
@@ -74,7 +76,6 @@ private:
 	// follow_way.cpp
 	QVec3 GetNextStep(const CEntity& leader) const;
 	void StepOntoSpot(const CEntity& leader);
-	const CTAIBFollow* FindNextInLine(const CEntity& leader) const;
 	f32 GetHaste() const;
 	bool IsInLine(const CEntity& leader) const;
 	bool MoveToSpot();

@@ -1,10 +1,12 @@
 // Where his place beside or behind his leader is.
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
+#include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/companions/follow.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/core/ai_timer.h"
@@ -63,6 +65,45 @@ QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
 	return leader.origin + ways[m_nReserved16] * GetDistanceFrom(leader);
 }
 
+// The nearest one of the companions who go to that place, too, and have less far to go.
+const CTAIBFollow* CTAIBFollow::FindNextInLine(const QVec3& place) const {
+	static constexpr f32 SAME = 500;
+	const CTAIBFollow* next = nullptr;
+	if (!g_pAIManager) {
+		return next;
+	}
+	f32 least = std::numeric_limits<f32>::max();
+	for (i32 slot : g_pAIManager->m_Monsters) {
+		const CMonster& other = *g_pAIManager->m_Monsters[slot];
+		const CTAIBFollow* follower = HasCompanion(other) ? GetFollowing(other) : nullptr;
+		const f32 distance = Distance(m_pActor->origin, other.origin);
+		const f32 lead = LevelDistance(m_pActor->origin, place) - LevelDistance(other.origin, place);
+		const bool isAhead = lead > 0 || (lead == 0 && m_pActor->dwNumber > other.dwNumber);
+		if (follower && isAhead && distance < least && Distance(place, follower->m_vSpot) < SAME) {
+			next = follower;
+			least = distance;
+		}
+	}
+	return next;
+}
+
+// Behind a leader who stands, the second and third companion stand beside the first, and the others behind him.
+void CTAIBFollow::SpreadOut(const CEntity& leader) {
+	if (!FindNextInLine(GetSpot(leader))) {
+		return;
+	}
+	for (Side side : {BEHIND, BEHIND_LEFT, BEHIND_RIGHT}) {
+		m_nReserved16 = side;
+		const QVec3 place = GetSpot(leader);
+		if (LevelDistance(m_pActor->origin, place) <= FAR && !FindNextInLine(place) && !IsCutOff(leader.origin, place) &&
+		    !IsInTheAir(place)) {
+			m_bHolding = false;
+			return;
+		}
+	}
+	m_nReserved16 = BEHIND;
+}
+
 // Straight behind his leader, or a little aside when there is an enemy or an alarm ahead: in a doorway he would never see past him.
 void CTAIBFollow::ChooseSideBehind(const CEntity& leader) {
 	static constexpr f32 WIDTH = 450;
@@ -73,7 +114,11 @@ void CTAIBFollow::ChooseSideBehind(const CEntity& leader) {
 	QVec3 danger = m_pActor->AIR_LastEnemyPos();
 	i32 kind = 0;
 	if (!m_pActor->AIR_GetEnemyPtr() && (g_fAITime - m_fLeaderStood > PEEK || !m_pActor->AIR_AlarmInFrame(danger, kind))) {
-		m_nReserved16 = BEHIND;
+		if (IsStanding(leader)) {
+			SpreadOut(leader);
+		} else {
+			m_nReserved16 = BEHIND;
+		}
 	} else if (PointSegmentDistance(leader.origin, GetSpot(leader), danger) < std::min(WIDTH, m_fFollowDistance / 2)) {
 		m_nReserved16 = Dot(danger - leader.origin, AngleSideVector(leader.angles)) > 0 ? BEHIND_LEFT : BEHIND_RIGHT;
 	}

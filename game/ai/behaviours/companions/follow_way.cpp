@@ -43,32 +43,11 @@ void CTAIBFollow::StepOntoSpot(const CEntity& leader) {
 
 // Soldiers aren't walls to each other, and no feelers lead these last steps: two companions who go to the same place would run on inside each
 // other. So he lets the one who is nearer to it go ahead. In a fight each has his own place.
-const CTAIBFollow* CTAIBFollow::FindNextInLine(const CEntity& leader) const {
-	static constexpr f32 ROOM = 1300, SAME = 500;
-	const CTAIBFollow* next = nullptr;
-	if (!g_pAIManager || m_vSpot != GetSpot(leader)) {
-		return next;
-	}
-	f32 least = ROOM;
-	for (i32 slot : g_pAIManager->m_Monsters) {
-		const CMonster& other = *g_pAIManager->m_Monsters[slot];
-		const f32 distance = Distance(m_pActor->origin, other.origin);
-		const CTAIBFollow* follower = distance < least && HasCompanion(other) ? GetFollowing(other) : nullptr;
-		const f32 lead = GetDistance() - LevelDistance(other.origin, m_vSpot);
-		const bool isAhead = lead > 0 || (lead == 0 && m_pActor->dwNumber > other.dwNumber);
-		if (follower && isAhead && Distance(m_vSpot, follower->m_vSpot) < SAME) {
-			next = follower;
-			least = distance;
-		}
-	}
-	return next;
-}
-
 f32 CTAIBFollow::GetHaste() const {
 	static constexpr f32 STANDING = 850, RUNNING = 500; // behind a leader who stands or runs
 	static constexpr f32 BRAKES = 400;
 	const CEntity* leader = FindVehicle(m_Leader.Get());
-	const CTAIBFollow* next = leader ? FindNextInLine(*leader) : nullptr;
+	const CTAIBFollow* next = leader && m_vSpot == GetSpot(*leader) ? FindNextInLine(m_vSpot) : nullptr;
 	if (!next) {
 		return 1;
 	}
@@ -79,7 +58,7 @@ f32 CTAIBFollow::GetHaste() const {
 // Behind one who stands he would walk on the spot, or push him.
 bool CTAIBFollow::IsInLine(const CEntity& leader) const {
 	static constexpr f32 CLOSE = 1000;
-	const CTAIBFollow* next = IsStanding(leader) && !m_bCutOff ? FindNextInLine(leader) : nullptr;
+	const CTAIBFollow* next = IsStanding(leader) && !m_bCutOff && m_vSpot == GetSpot(leader) ? FindNextInLine(m_vSpot) : nullptr;
 	return next && next->m_eState == WAIT && Distance(m_pActor->origin, next->m_pActor->origin) < CLOSE;
 }
 
