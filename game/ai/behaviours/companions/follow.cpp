@@ -60,9 +60,12 @@ void CTAIBFollow::Stop() {
 	m_NoEscape.PutBackFlag(m_pActor->m_dwActorSettings, AIAP_NOESCAPEPRJ);
 }
 
+// Also on a boat that drives.
 bool CTAIBFollow::IsStanding(const CEntity& leader) {
 	static constexpr f32 STANDS = 100;
-	return VectorLength(leader.m_vVelocity) < STANDS;
+	const CMonsterShadow* body = HasBody(leader) ? static_cast<const CMonster&>(leader).m_pShadow : nullptr;
+	return body && body->m_vLiftSpeed != QVec3{} ? body->m_fMoveSpeed == 0 && body->m_fSideSpeed == 0
+	                                             : VectorLength(leader.m_vVelocity) < STANDS;
 }
 
 // A marker doesn't.
