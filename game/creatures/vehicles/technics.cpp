@@ -212,7 +212,7 @@ void CTechnics::AnimateWeapon() {
 void CTechnics::EnableTouched() {
 	static constexpr QVec3 MARGIN = {250, 250, 250};
 	static constexpr u32 WOKEN = ET_ODEPHYSIC | ET_ACTOR | ET_PLAYER;
-	if (!Has(TEF_TOUCHES)) {
+	if (!Has(TEF_TOUCHES) || IsParked()) {
 		return;
 	}
 	const BBox& box = *GetWorldBoxCached();

@@ -31,12 +31,15 @@ CTechnicShadow::~CTechnicShadow() {
 	DestroyPhysic();
 }
 
-// Returns whether it has moved.
+// Returns whether it has moved, by more than a hair's breadth: otherwise a parked lorry would keep its driver awake, and the two would slide
+// down a slope.
 static bool PlaceGeom(dxGeom* geom, const QMatrix4& place) {
+	static constexpr f32 HAIR = 0.001f;
 	const QVec3 position = ToPhysic(MatrixGetTranslation(place));
 	dMatrix3 R;
 	RotationToPhysic(Matrix3FromMatrix4(place), R);
-	const bool moves = position != VectorToGame(dGeomGetPosition(geom)) || !std::equal(R, std::end(R), dGeomGetRotation(geom));
+	const bool moves =
+		Distance(position, VectorToGame(dGeomGetPosition(geom))) > HAIR || !std::equal(R, std::end(R), dGeomGetRotation(geom));
 	dGeomSetPosition(geom, position.x, position.y, position.z);
 	dGeomSetRotation(geom, R);
 	return moves;

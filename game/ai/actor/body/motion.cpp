@@ -241,9 +241,9 @@ bool CActor::AIR_IsPlaceTaken(const QVec3& place) const {
 	return false;
 }
 
-// He would push somebody who passes ahead of him.
+// He would push somebody who passes ahead of him. The lorry that he drives belongs to him: the two would slide down a slope.
 void CActor::ComeOutOf(const CMonster& other) {
-	if (!IsMoving() && StandsAt(other, origin) && m_pShadow && m_pShadow->m_nMoveMode == MSJM_GROUND_MOVING) {
+	if (!IsMoving() && other.m_Link.Get() != this && StandsAt(other, origin) && m_pShadow && m_pShadow->m_nMoveMode == MSJM_GROUND_MOVING) {
 		SeparateFrom(other);
 	}
 }
