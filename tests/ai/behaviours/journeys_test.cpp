@@ -105,6 +105,17 @@ TEST_CASE_FIXTURE(JourneyGame, "A driver follows his marker on wide ways, as lon
 	CHECK(Begin("tankmover lorry flag", 0, 1) == 0);
 	CHECK(!lorry.m_LinkLocker.IsLocked()); // or he would look for a way round his own vehicle
 
+	// He stops before one that is parked on a road without room, and drives on when it is gone.
+	tank.localBox = lorry.m_LocalBox = {{-1500, 0, -600}, {1500, 1500, 600}};
+	lorry.origin = ground.nodes[5].pos;
+	for (const i32 node : {2, 4}) {
+		CHECK(Begin("tankmover tank flag", node, 0) == 0);
+		CHECK(attack->Evaluate());
+		CHECK(bool(hunter.m_dwActorControl & AICS_MOVE) == (node == 2));
+	}
+	lorry.dwFlags |= EF_HIDDEN;
+	CHECK(GoOn(20) == ebrGoalReached);
+
 	for (i32 i = 0; i < ground.linkCount; i++) {
 		ground.links[i].passableWidth = 10;
 	}

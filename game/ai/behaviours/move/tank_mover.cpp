@@ -1,14 +1,19 @@
 #include "game/ai/behaviours/move/tank_mover.h"
 
+#include <algorithm>
+
 #include "engine/event_args.h"
+#include "engine/math/vector.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/move/travel_words.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
+#include "game/core/ai_timer.h"
 #include "game/core/events/event.h"
 #include "game/core/events/event_ids.h"
+#include "game/core/random.h"
 #include "game/creatures/vehicles/technics.h"
 #include "game/entities/manager/entity_manager.h"
 
@@ -22,19 +27,7 @@ void CTAIBTankMover::SetParametrs(const CVarsContainer& words) {
 }
 
 bool CTAIBTankMover::Begin() {
-	CEntity* tank = m_Tank.Get();
-	if (!tank) {
-		return End(ebrResultError);
-	}
-	SetOut(*tank);
-	return CTAIBaseBehavior::Begin();
-}
-
-// What it locks while it stands would lead it off the road, or let it wait for itself.
-void CTAIBTankMover::SetOut(CEntity& tank) {
-	if (tank.m_dwType == ET_TECHNICS) {
-		static_cast<CTechnics&>(tank).FreeWay();
-	}
+	return m_Tank.Get() ? CTAIBaseBehavior::Begin() : End(ebrResultError);
 }
 
 bool CTAIBTankMover::Evaluate() {
@@ -46,7 +39,9 @@ bool CTAIBTankMover::Evaluate() {
 		m_pActor->Post(NewEvent(ET_Delete));
 		return End(ebrResultError);
 	}
-	SetOut(*tank);
+	if (tank->m_dwType == ET_TECHNICS) {
+		static_cast<CTechnics*>(tank)->FreeWay(); // or it would wait for itself
+	}
 	m_pActor->AIC_MoveType(EMT_MOVE_RERUN);
 	m_pActor->AIC_StandUp();
 	InvalidateNodeDistance();
@@ -57,8 +52,13 @@ bool CTAIBTankMover::Evaluate() {
 	if (way != Way::GOES_ON) {
 		return false;
 	}
-	if (MustWait()) {
-		m_pActor->AIC_StopMove();
+	const CEntity* other = FindVehicleAhead(*tank);
+	const bool isAtGoal = m_pActor->GetFrameNode() == m_pMoveGoal;
+	if (other && (isAtGoal || IsParkedAtGoal(*tank, *other))) {
+		return End(ebrGoalReached); // he can't come nearer
+	}
+	if (other || MustWait()) {
+		WaitForWay(other);
 		return true;
 	}
 	m_dwState &= ~AIBS_FACELOOKPOINT;
@@ -83,6 +83,45 @@ bool CTAIBTankMover::HasWideLinkAhead() const {
 	return false;
 }
 
+// Before its own length is in the other one.
+CEntity* CTAIBTankMover::FindVehicleAhead(CEntity& tank) const {
+	static constexpr f32 GAP = 2000;
+	COtherVehicles others;
+	others.Find(tank, false, 0);
+	f32 rest = tank.GetLocalBox()->max.x + GAP;
+	QVec3 from = m_pLink && m_pPrevious && m_pCurrent ? GetPlaceOnLink() : m_pActor->origin; // he cuts corners
+	const TNavNode* node = m_pCurrent;
+	for (i32 next = m_pPath ? m_pPath->m_nCursor : 0; node && rest > 0; next++) {
+		const QVec3 way = node->pos - from;
+		const f32 length = std::max(VectorLength(way), 1.0f);
+		const QVec3 to = from + way * std::min(rest / length, 1.0f);
+		if (CEntity* other = others.FindOnWay(from, to)) {
+			return other;
+		}
+		rest -= length;
+		from = to;
+		node = m_pPath && next < m_pPath->m_nCount ? m_pPath->m_ppNodes[next] : nullptr;
+	}
+	return nullptr;
+}
+
+bool CTAIBTankMover::IsParkedAtGoal(CEntity& tank, const CEntity& other) const {
+	COtherVehicles parked;
+	parked.Find(tank, true, 0);
+	return m_pMoveGoal && parked.FindOnWay(m_pMoveGoal->pos, m_pMoveGoal->pos) == &other;
+}
+
+// Now and then he looks for a way round what has stopped there. Of two who have met, one goes round the other.
+void CTAIBTankMover::WaitForWay(const CEntity* other) {
+	static constexpr f32 PAUSE = 1, LETS_HIM_PASS = 15; // seconds on average
+	m_pActor->AIC_StopMove();
+	const CEntity* driver = other ? other->m_Link.Get() : nullptr;
+	const f32 pause = driver && driver->m_dwType == ET_ACTOR && driver->dwNumber < m_pActor->dwNumber ? LETS_HIM_PASS : PAUSE;
+	if (m_pActor->GetFrameNode() != m_pMoveGoal && RandomShare() * pause < g_fAIFrameTime) {
+		m_dwState |= AIBS_PATHNOTACTUAL;
+	}
+}
+
 bool CTAIBTankMover::NeedStopForAngle() {
 	static constexpr f32 STRAIGHT = 10;
 	return GetTurnLeft() > STRAIGHT;
@@ -96,7 +135,7 @@ bool CTAIBTankMover::ChangeGoal() {
 	return m_pMoveGoal != nullptr;
 }
 
-// However long he waits, he doesn't look for another one.
+// While he waits, only WaitForWay asks for another one.
 bool CTAIBTankMover::PathNotActual(const QVec3& target) {
 	if (!m_pPath || !m_pCurrent) {
 		return true;
@@ -109,9 +148,15 @@ bool CTAIBTankMover::PathNotActual(const QVec3& target) {
 }
 
 bool CTAIBTankMover::FindNewPath(bool skipPassedNode) {
-	static constexpr f32 HARDLY_EVER = 100000;
+	static constexpr f32 HARDLY_EVER = 100000, BESIDE = 300;
 	TNodeSearch<TTankMoverMovement> search;
 	search.m_wOwnerId = u16(m_Tank.GetIndex());
+	if (CEntity* tank = m_Tank.Get()) {
+		search.m_Parked.Find(*tank, true, BESIDE);
+		if (tank->m_dwType == ET_TECHNICS) {
+			static_cast<CTechnics*>(tank)->m_LinkLocker.Unlock(); // until its next update: its own locks would lead it off the road
+		}
+	}
 	const f32 usualCost = GetUnpassableCost();
 	SetUnpassableCost(HARDLY_EVER);
 	const bool isFound = SearchPath(search, skipPassedNode, m_vTarget, OneNode::KEEP);

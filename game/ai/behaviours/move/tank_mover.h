@@ -15,9 +15,11 @@ public:
 	bool FindNewPath(bool skipPassedNode) override;
 
 private:
-	static void SetOut(CEntity& tank);
 	bool MustWait() const;
 	bool HasWideLinkAhead() const;
+	CEntity* FindVehicleAhead(CEntity& tank) const;
+	bool IsParkedAtGoal(CEntity& tank, const CEntity& other) const;
+	void WaitForWay(const CEntity* other);
 
 	TEntityRef m_Tank;
 	f32 m_fClearance = 1000; // that links must have

@@ -145,7 +145,7 @@ f32 TTankMoverMovement::TestLink(const TNavNode& from, const TNavLink& link) con
 	}
 	const TNavNode& target = GetTarget(link);
 	const bool isOwnLock = m_wOwnerId != NO_ENTITY && GetState(from).owner == m_wOwnerId && link.lockCount <= 1;
-	i32 obstructions = IsLinkTooSmall(link) + IsNodeTooSmall(target);
+	i32 obstructions = IsLinkTooSmall(link) + IsNodeTooSmall(target) + (m_Parked.FindOnWay(from.pos, target.pos) != nullptr);
 	if (!isOwnLock) {
 		obstructions += bool(link.flags & NLF_LOCKED) + bool(GetState(target).flags & NSF_UNPASSABLE);
 	}

@@ -2,6 +2,7 @@
 // count of bad passes, and obstructions only make a link more expensive.
 #pragma once
 
+#include "game/ai/navigation/obstacles/other_vehicles.h"
 #include "game/ai/navigation/search/path_search.h"
 
 // The shortest way, whatever is in the way.
@@ -105,6 +106,7 @@ public:
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const;
 
 	u16 m_wOwnerId = NO_ENTITY; // the vehicle
+	COtherVehicles m_Parked;    // which it drives round, if there is room
 };
 
 // For a whole squad. Links that are too small can't be used.

@@ -1,0 +1,43 @@
+#include "game/ai/navigation/obstacles/other_vehicles.h"
+
+#include "engine/math/box.h"
+#include "engine/math/vector.h"
+#include "game/core/bits.h"
+#include "game/creatures/vehicles/technics.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/systems/physic_system_parts.h"
+
+static const BBox& GetOwnBox(const CEntity& vehicle) {
+	return vehicle.m_dwType == ET_TECHNICS ? static_cast<const CTechnics&>(vehicle).m_LocalBox : vehicle.localBox;
+}
+
+void COtherVehicles::Find(CEntity& vehicle, bool onlyParked, f32 margin) {
+	static constexpr f32 SLOPE = 1500; // on which one stands higher than the other
+	const QVec3 room = {GetOwnBox(vehicle).max.z + margin, SLOPE, GetOwnBox(vehicle).max.z + margin};
+	m_nCount = 0;
+	for (CEntity* entity = g_pEM->m_pTypeHead[LowestSetBit(ET_TECHNICS)]; entity; entity = entity->m_pTypeNext) {
+		auto& other = static_cast<CTechnics&>(*entity);
+		if ((other.dwFlags & EF_NOT_COUNTED) || other.GetCarrier() == vehicle.GetCarrier() || (onlyParked && !other.IsParked()) ||
+		    m_nCount == m_Places.size()) {
+			continue;
+		}
+		Place& place = m_Places[m_nCount++];
+		place.other = &other;
+		place.toVehicle = PhysicMakeFrame(other.origin, other.angles);
+		MatrixInverse(place.toVehicle);
+		const BBox& box = GetOwnBox(other);
+		place.box = {box.min - room, box.max + room};
+	}
+}
+
+CEntity* COtherVehicles::FindOnWay(const QVec3& from, const QVec3& to) const {
+	for (u32 i = 0; i < m_nCount; i++) {
+		const auto& [other, toVehicle, box] = m_Places[i];
+		const QVec3 start = MatrixTransformPoint(toVehicle, from);
+		const bool leaves = BBoxContainsPoint(box, start) && Dot(to - from, from - other->origin) > 0;
+		if (!leaves && BBoxIntersectsSegment(box, start, MatrixTransformPoint(toVehicle, to))) {
+			return other;
+		}
+	}
+	return nullptr;
+}

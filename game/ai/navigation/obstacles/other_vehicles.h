@@ -1,0 +1,26 @@
+// The vehicles and guns that another vehicle must not drive into.
+#pragma once
+
+#include <array>
+
+#include "engine/math/matrix.h"
+
+class CEntity;
+
+class COtherVehicles {
+public:
+	// Also those that belong together with the vehicle are left out. The margin is added to half its width.
+	void Find(CEntity& vehicle, bool onlyParked, f32 margin);
+	// For the middle of the vehicle; null when the way is free.
+	CEntity* FindOnWay(const QVec3& from, const QVec3& to) const;
+
+private:
+	struct Place {
+		CEntity* other;
+		QMatrix4 toVehicle;
+		BBox box; // within which the middle of the other one can't be
+	};
+
+	std::array<Place, 32> m_Places;
+	u32 m_nCount = 0;
+};
