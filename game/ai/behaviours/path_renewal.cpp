@@ -10,6 +10,7 @@
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/ai_timer.h"
+#include "game/core/bits.h"
 #include "game/core/random.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
@@ -100,23 +101,30 @@ bool CTAIBaseBehavior::TakeRepathRequest() {
 }
 
 static bool HasCompany(const CActor& actor) {
-	static constexpr QVec3 NEAR = {1500, 1500, 1500};
-	return g_pEM->GetEntitiesInBox({actor.origin - NEAR, actor.origin + NEAR}, ET_ACTOR | ET_PLAYER, EF_HIDDEN, nullptr) >
-	       1; // with himself
+	static constexpr f32 NEAR = 1700;
+	for (const u32 type : {ET_ACTOR, ET_PLAYER}) {
+		for (const CEntity* other = g_pEM->m_pTypeHead[LowestSetBit(type)]; other; other = other->m_pTypeNext) {
+			const bool isThere = !(other->dwFlags & EF_HIDDEN) && !(other->m_dwState & ESB_DYING);
+			if (isThere && other != &actor && Distance(other->origin, actor.origin) < NEAR) {
+				return true;
+			}
+		}
+	}
+	return false;
 }
 
-// He can't get there, and probably nobody else can. But who walks on among others is only late because they all go through one doorway:
-// if he closed it, those behind him would go round the house.
+// He can't get there, and probably nobody else can. But among others his time passes more slowly: if he closed a doorway through which they
+// all go, those behind him would go round the house.
 bool CTAIBaseBehavior::IsNodeOverdue() {
-	static constexpr f32 LOCK_TIME = 10, PATIENCE = 1.5f, MOMENT = 0.5f;
-	const f32 blockedFor = m_flBlockedSince > 0 ? g_fAITime - m_flBlockedSince : 0;
-	const bool isBlocked = blockedFor > PATIENCE;
+	static constexpr f32 LOCK_TIME = 10, PATIENCE = 1.5f, SLOWER = 0.6f;
+	if (HasCompany(*m_pActor)) {
+		m_flNodeTime += SLOWER * g_fAIFrameTime;
+	}
+	const bool isBlocked = m_flBlockedSince > 0 && g_fAITime - m_flBlockedSince > PATIENCE;
 	const bool isOverdue = isBlocked || g_fAITime > m_flNodeTime;
 	if (isOverdue) {
 		m_flBlockedSince = 0;
-		if (blockedFor > MOMENT || !HasCompany(*m_pActor)) {
-			g_pGroundNodes->states[m_pCurrent->id].SetUnPassable(LOCK_TIME, NO_ENTITY);
-		}
+		g_pGroundNodes->states[m_pCurrent->id].SetUnPassable(LOCK_TIME, NO_ENTITY);
 	}
 	if (isBlocked) {
 		FindWayOut();

@@ -74,21 +74,22 @@ TEST_CASE_FIXTURE(MovementGame, "An actor goes from node to node, straight on wh
 	CHECK(actor.GetFrameNode() == &ground.nodes[3]);
 }
 
-TEST_CASE_FIXTURE(MovementGame, "A node that isn't reached in time is closed for everybody, unless he is among others") {
+TEST_CASE_FIXTURE(MovementGame, "A node that isn't reached in time is closed for everybody, but among others he has more time") {
 	DrawLine();
 	StartPath(3);
 	const i32 node = walker->m_pCurrent->id;
 	CHECK(!walker->PathNotActual({}));
 	walker->m_dwState &= ~AIBS_CHECKTARGETMOVE;
-	g_fAITime = walker->m_flNodeTime + 0.1f;
 	CEntity& other = *Add(ET_ACTOR);
 	actor.dwFlags &= ~EF_HIDDEN;
 	other.dwFlags &= ~EF_HIDDEN;
-	Place(other, {500, 0, 0}, 0);
-	CHECK(walker->PathNotActual({}));
-	CHECK(!(ground.states[node].flags & NSF_UNPASSABLE));
-	Place(other, {0, 0, 5000}, 0);
-	CHECK(walker->PathNotActual({}));
+	g_fAIFrameTime = 1;
+	for (const f32 distance : {500.0f, 5000.0f}) {
+		CAPTURE(distance);
+		Place(other, {0, 0, distance}, 0);
+		g_fAITime = walker->m_flNodeTime + 0.1f;
+		CHECK(walker->PathNotActual({}) == (distance == 5000));
+	}
 	CHECK((ground.states[node].flags & NSF_UNPASSABLE));
 	CHECK(ground.states[node].until == doctest::Approx(g_fAITime + 10));
 }
