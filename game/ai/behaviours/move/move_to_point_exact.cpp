@@ -1,12 +1,14 @@
 #include "game/ai/behaviours/move/move_to_point_exact.h"
 
 #include <cmath>
+#include <utility>
 
 #include "engine/event_args.h"
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
+#include "game/ai/behaviours/move/way_round_vehicle.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/ai_timer.h"
 
@@ -89,7 +91,15 @@ void CTAIBMoveToPointExact::BeginLastSteps() {
 		return;
 	}
 	m_vStartOffset = m_vTarget - m_pActor->origin;
-	const f32 way = VectorYaw(m_vStartOffset);
+	TurnForSteps(m_vTarget);
+	m_pStartNode = m_pCurrent;
+	m_fStartDistance = std::hypot(m_vStartOffset.x, m_vStartOffset.z);
+	m_fStartTime = g_fAITime;
+	m_bLastSteps = true;
+}
+
+void CTAIBMoveToPointExact::TurnForSteps(const QVec3& place) {
+	const f32 way = VectorYaw(place - m_pActor->origin);
 	f32 legs = way, body = way;
 	if (m_eManner == FORWARD) {
 		m_eMoveDir = emdForward;
@@ -106,10 +116,6 @@ void CTAIBMoveToPointExact::BeginLastSteps() {
 	m_fStartYaw = WrapDegrees(legs);
 	m_pActor->AIC_SetLegsYaw(m_fStartYaw, 0);
 	m_pActor->AIC_SetBodyYaw(WrapDegrees(body));
-	m_pStartNode = m_pCurrent;
-	m_fStartDistance = std::hypot(m_vStartOffset.x, m_vStartOffset.z);
-	m_fStartTime = g_fAITime;
-	m_bLastSteps = true;
 }
 
 bool CTAIBMoveToPointExact::StepOn() {
@@ -119,7 +125,12 @@ bool CTAIBMoveToPointExact::StepOn() {
 	if (!GaitLeadsThere()) {
 		m_pActor->AIC_MoveType(EMT_MOVE_WARY);
 	}
-	if (ApplyMoveDirection(m_vTarget, true)) {
+	const QVec3 step = FindStepRoundVehicle(m_pActor->origin, m_vTarget);
+	const bool wentRound = std::exchange(m_bGoesRound, step != m_vTarget);
+	if (m_bGoesRound || wentRound) {
+		TurnForSteps(step);
+	}
+	if (ApplyMoveDirection(step, !m_bGoesRound) || m_bGoesRound) {
 		FightOn();
 		if (IsHeldUp()) {
 			m_bLastSteps = !GoRound();

@@ -20,11 +20,13 @@ private:
 	enum Manner : u32 { FORWARD, BACK, STRAFE };
 
 	void BeginLastSteps();
+	void TurnForSteps(const QVec3& place);
 	bool StepOn();
 
 	bool m_bHasTarget = false;
 	bool m_bFixedPoint = false;
 	bool m_bLastSteps = false;
+	bool m_bGoesRound = false; // a parked vehicle
 	Manner m_eManner = FORWARD;
 	ETravelGait m_eLastGait = TG_AUTO; // that keeps the gait
 	// How it was when the last steps began; files hold it, and nothing uses it.
