@@ -66,6 +66,7 @@ private:
 	// follow_posts.cpp
 	static bool CanShoot(const QVec3& from, const QVec3& enemy);
 	const QVec3& GetPlace() const;
+	bool IsComrade(const CMonster& other) const;
 	bool Serves(const CEntity& leader, const QVec3& place, const QVec3& enemy) const;
 	bool IsNear(const CEntity& leader, const QVec3& place) const;
 	bool IsBeside(const CEntity& leader, const QVec3& place, const QVec3& enemy, f32 sidestep) const;

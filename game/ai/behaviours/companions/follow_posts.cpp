@@ -12,6 +12,7 @@
 #include "game/ai/navigation/search/finding_criteria.h"
 #include "game/ai/navigation/search/open_list.h"
 #include "game/core/ai_timer.h"
+#include "game/core/parties.h"
 
 static constexpr f32 CLEAR = 1050; // of a line of fire: nobody fires a submachine gun past a friend less than a metre aside
 
@@ -33,7 +34,13 @@ const QVec3& CTAIBFollow::GetPlace() const {
 	return m_bPosted && !m_bHolding ? m_vPost : m_pActor->origin;
 }
 
-// Whether he can shoot from there, past his leader and the other companions.
+// Whether somebody else on his side can be in his way, or he in theirs. Nobody moves his leader.
+bool CTAIBFollow::IsComrade(const CMonster& other) const {
+	return &other != m_pActor && &other != m_Leader.Get() && other.m_dwType != ET_TECHNICS && !(other.m_dwState & ESB_DYING) &&
+	       IsFriendParty(i32(m_pActor->m_nParty), i32(other.m_nParty));
+}
+
+// Whether he can shoot from there, past his leader and his comrades.
 bool CTAIBFollow::Serves(const CEntity& leader, const QVec3& place, const QVec3& enemy) const {
 	static constexpr QVec3 HEAD = {0, 450, 0}; // above his enemy's chest; a wall may hide the one, and a lintel the other
 	if (IsBefore(place, leader.origin, enemy, CLEAR + GetGirth(leader))) {
@@ -41,7 +48,10 @@ bool CTAIBFollow::Serves(const CEntity& leader, const QVec3& place, const QVec3&
 	}
 	for (i32 slot : g_pAIManager->m_Monsters) {
 		const CMonster& other = *g_pAIManager->m_Monsters[slot];
-		if (HasCompanion(other) && IsBefore(place, GetFollowing(other)->GetPlace(), enemy, CLEAR)) {
+		const CTAIBFollow* companion = GetFollowing(other);
+		const QVec3& his = companion ? companion->GetPlace() : other.origin;
+		const auto isShielded = [&] { return Distance(place, his) > Distance(place, enemy) && !CanShoot(enemy, his); };
+		if (IsComrade(other) && IsBefore(place, his, enemy, CLEAR) && !isShielded()) {
 			return false;
 		}
 	}
@@ -59,14 +69,18 @@ bool CTAIBFollow::IsBeside(const CEntity& leader, const QVec3& place, const QVec
 	return IsNear(leader, place) && !IsBefore(leader.origin, place, enemy, CLEAR - sidestep + GetGirth(leader), AT_EDGE);
 }
 
-// Whether another companion has that place, or would shoot past it.
+// Whether a comrade has that place, or would shoot past it.
 bool CTAIBFollow::IsInTheWay(const QVec3& place, const QVec3& enemy) const {
 	static constexpr f32 BODY = 700;
 	for (i32 slot : g_pAIManager->m_Monsters) {
-		const CMonster& monster = *g_pAIManager->m_Monsters[slot];
-		const CTAIBFollow* other = HasCompanion(monster) ? GetFollowing(monster) : nullptr;
-		if (other && other->m_bPosted &&
-		    (LevelDistance(other->GetPlace(), place) < BODY || (other->m_bServed && IsBefore(other->GetPlace(), place, enemy, CLEAR)))) {
+		const CMonster& other = *g_pAIManager->m_Monsters[slot];
+		const CTAIBFollow* companion = GetFollowing(other);
+		if (!IsComrade(other) || (companion && !companion->m_bPosted)) {
+			continue;
+		}
+		const QVec3& his = companion ? companion->GetPlace() : other.origin;
+		const auto shoots = [&] { return companion ? companion->m_bServed : CanShoot(his, enemy); };
+		if (LevelDistance(his, place) < BODY || (IsBefore(his, place, enemy, CLEAR) && shoots())) {
 			return true;
 		}
 	}
@@ -145,5 +159,9 @@ void CTAIBFollow::ChoosePost(const CEntity& leader, const QVec3& enemy) {
 	m_bServed = isFree && Serves(leader, here, enemy);
 	if (m_bServed || (!(m_bServed = FindPost(leader, enemy)) && isFree)) {
 		m_vPost = here;
+	}
+	if (m_bServed) { // others may have pushed him off that same place
+		m_bHolding = false;
+		m_fStillTimer = m_fNearSince = -1;
 	}
 }
