@@ -88,7 +88,7 @@ CEntity* CTAIBTankMover::FindVehicleAhead(CEntity& tank) const {
 	static constexpr f32 GAP = 2000;
 	COtherVehicles others;
 	others.Find(tank, false, 0);
-	f32 rest = tank.GetLocalBox()->max.x + GAP;
+	f32 rest = COtherVehicles::GetBox(tank).max.x + GAP;
 	QVec3 from = m_pLink && m_pPrevious && m_pCurrent ? GetPlaceOnLink() : m_pActor->origin; // he cuts corners
 	const TNavNode* node = m_pCurrent;
 	for (i32 next = m_pPath ? m_pPath->m_nCursor : 0; node && rest > 0; next++) {

@@ -7,13 +7,13 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/systems/physic_system_parts.h"
 
-static const BBox& GetOwnBox(const CEntity& vehicle) {
+const BBox& COtherVehicles::GetBox(const CEntity& vehicle) {
 	return vehicle.m_dwType == ET_TECHNICS ? static_cast<const CTechnics&>(vehicle).m_LocalBox : vehicle.localBox;
 }
 
 void COtherVehicles::Find(CEntity& vehicle, bool onlyParked, f32 margin) {
 	static constexpr f32 SLOPE = 1500; // on which one stands higher than the other
-	const QVec3 room = {GetOwnBox(vehicle).max.z + margin, SLOPE, GetOwnBox(vehicle).max.z + margin};
+	const QVec3 room = {GetBox(vehicle).max.z + margin, SLOPE, GetBox(vehicle).max.z + margin};
 	m_nCount = 0;
 	for (CEntity* entity = g_pEM->m_pTypeHead[LowestSetBit(ET_TECHNICS)]; entity; entity = entity->m_pTypeNext) {
 		auto& other = static_cast<CTechnics&>(*entity);
@@ -25,7 +25,7 @@ void COtherVehicles::Find(CEntity& vehicle, bool onlyParked, f32 margin) {
 		place.other = &other;
 		place.toVehicle = PhysicMakeFrame(other.origin, other.angles);
 		MatrixInverse(place.toVehicle);
-		const BBox& box = GetOwnBox(other);
+		const BBox& box = GetBox(other);
 		place.box = {box.min - room, box.max + room};
 	}
 }

@@ -9,6 +9,8 @@ class CEntity;
 
 class COtherVehicles {
 public:
+	// As it stands in its own directions.
+	static const BBox& GetBox(const CEntity& vehicle);
 	// Also those that belong together with the vehicle are left out. The margin is added to half its width.
 	void Find(CEntity& vehicle, bool onlyParked, f32 margin);
 	// For the middle of the vehicle; null when the way is free.
