@@ -107,6 +107,7 @@ TEST_CASE_FIXTURE(JourneyGame, "A driver follows his marker on wide ways, as lon
 
 	// He stops before one that is parked on a road without room, and drives on when it is gone.
 	tank.localBox = lorry.m_LocalBox = {{-1500, 0, -600}, {1500, 1500, 600}};
+	lorry.m_eTechKind = ETK_VEHICLE;
 	lorry.origin = ground.nodes[5].pos;
 	for (const i32 node : {2, 4}) {
 		CHECK(Begin("tankmover tank flag", node, 0) == 0);

@@ -17,8 +17,8 @@ void COtherVehicles::Find(CEntity& vehicle, bool onlyParked, f32 margin) {
 	m_nCount = 0;
 	for (CEntity* entity = g_pEM->m_pTypeHead[LowestSetBit(ET_TECHNICS)]; entity; entity = entity->m_pTypeNext) {
 		auto& other = static_cast<CTechnics&>(*entity);
-		if ((other.dwFlags & EF_NOT_COUNTED) || other.GetCarrier() == vehicle.GetCarrier() || (onlyParked && !other.IsParked()) ||
-		    m_nCount == m_Places.size()) {
+		if (other.m_eTechKind != ETK_VEHICLE || (other.dwFlags & EF_NOT_COUNTED) || other.GetCarrier() == vehicle.GetCarrier() ||
+		    (onlyParked && !other.IsParked()) || m_nCount == m_Places.size()) {
 			continue;
 		}
 		Place& place = m_Places[m_nCount++];

@@ -1,4 +1,4 @@
-// The vehicles and guns that another vehicle must not drive into.
+// The vehicles that another one must not drive into. A gun beside the road mustn't close it.
 #pragma once
 
 #include <array>
@@ -11,7 +11,7 @@ class COtherVehicles {
 public:
 	// As it stands in its own directions.
 	static const BBox& GetBox(const CEntity& vehicle);
-	// Also those that belong together with the vehicle are left out. The margin is added to half its width.
+	// Those that belong together with the vehicle are left out, like a trailer. The margin is added to half its width.
 	void Find(CEntity& vehicle, bool onlyParked, f32 margin);
 	// For the middle of the vehicle; null when the way is free.
 	CEntity* FindOnWay(const QVec3& from, const QVec3& to) const;
