@@ -237,8 +237,10 @@ bool CTAIBAttackToPosition::MoveToPoint() {
 
 bool CTAIBAttackToPosition::FollowPath(bool* isArrived) {
 	if (m_pCurrent) {
+		static constexpr f32 AWAY = 2000;
 		PassNode();
-		if (!m_pCurrent || IsTargetNearerThanLastNode()) {
+		const bool hasGoneOn = m_bMovingTarget && m_eTargetMode != ENEMY && Distance(m_vTarget, m_vPathTarget) > AWAY;
+		if ((!m_pCurrent && !hasGoneOn) || IsTargetNearerThanLastNode()) {
 			*isArrived = true;
 			return true;
 		}
@@ -314,8 +316,16 @@ bool CTAIBAttackToPosition::IsNearEnough() const {
 	return (way < BESIDE_WALL && m_flHeldUpFor > PATIENCE) || (way < BESIDE_OTHERS && m_pActor->AIR_IsPlaceTaken(m_vTarget));
 }
 
+// Whether he still has to go some steps to somebody, because no node is nearer to that one.
+static bool IsAway(const CActor& actor, const CEntity* goal) {
+	static constexpr f32 BESIDE = 900;
+	return goal && (goal->m_dwType & (ET_ACTOR | ET_PLAYER)) && LevelDistance(actor.origin, goal->origin) > BESIDE;
+}
+
 bool CTAIBAttackToPosition::MoveExactly() {
-	if (m_bMovingTarget) {
+	static constexpr f32 PATIENCE = 2; // before a car in which the other one sits
+	const CEntity* goal = m_eTargetMode == ENEMY ? nullptr : m_Marker.Get();
+	if (m_bMovingTarget && !(m_flHeldUpFor < PATIENCE && IsAway(*m_pActor, goal) && CanLeavePath(goal->origin))) {
 		if (m_eTargetMode != ENEMY) {
 			Halt();
 		}
