@@ -242,8 +242,17 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 		Rest(false);
 		return;
 	}
+	bool isFar = distance > FAR || m_bCutOff;
+	if (isFar && isNearLeader && IsStanding(leader) && !m_bPosted) {
+		// His leader has only turned. The path leads to that one, and he would run to and fro before him.
+		isFar = !CanLeavePath(m_vSpot);
+		if (isFar && std::fabs(LevelDistance(m_pActor->origin, leader.origin) - GetDistanceFrom(leader)) <= NEAR) {
+			Rest(true);
+			return;
+		}
+	}
 	const bool givesUp = GivesUp(leader, isNearLeader);
-	SetState(distance > FAR || m_bCutOff ? MOVE_TO_POINT : EXACT_MOVE);
+	SetState(isFar ? MOVE_TO_POINT : EXACT_MOVE);
 	if (givesUp) {
 		Rest(true);
 	}
