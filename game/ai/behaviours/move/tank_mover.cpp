@@ -148,7 +148,7 @@ bool CTAIBTankMover::PathNotActual(const QVec3& target) {
 }
 
 bool CTAIBTankMover::FindNewPath(bool skipPassedNode) {
-	static constexpr f32 HARDLY_EVER = 100000, BESIDE = 300;
+	static constexpr f32 HARDLY_EVER = 100000, BESIDE = 200;
 	TNodeSearch<TTankMoverMovement> search;
 	search.m_wOwnerId = u16(m_Tank.GetIndex());
 	if (CEntity* tank = m_Tank.Get()) {
