@@ -125,6 +125,7 @@ void CTAIBFollow::FindSpot(const CEntity& leader) {
 		return;
 	}
 	m_bPosted = false;
+	m_fHelpsUntil = -1; // his leader's next shot tells where he fights now
 	if (!IsBeside()) {
 		ChooseSideBehind(leader);
 	}
@@ -262,6 +263,10 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 void CTAIBFollow::Wait(const CEntity& leader) {
 	m_pActor->AIC_StopMove();
 	UpdateMovementOfGait();
+	if (m_bPosted && g_fAITime < m_fHelpsUntil && !m_pActor->AIR_LastEnemyTrue()) {
+		TurnTo(m_vFight);
+		return;
+	}
 	if ((m_dwState & AIBS_FACELOOKPOINT) && (m_dwState & AIBS_LOOKPOINT)) {
 		TurnTo(m_vLookPoint);
 		return;

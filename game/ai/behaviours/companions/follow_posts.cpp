@@ -16,8 +16,8 @@
 
 static constexpr f32 CLEAR = 1050; // of a line of fire: nobody fires a submachine gun past a friend less than a metre aside
 
-// Whether who stands at the place is in the way of that gun. Abreast of it he isn't.
-static bool IsBefore(const QVec3& gun, const QVec3& place, const QVec3& enemy, f32 width, f32 cosine = 0.5f) {
+// Whether who stands at the place is in the way of that gun. Abreast of it he isn't, even if it is a machine gun.
+static bool IsBefore(const QVec3& gun, const QVec3& place, const QVec3& enemy, f32 width, f32 cosine = 0.34f) {
 	const QVec3 way = {place.x - gun.x, 0, place.z - gun.z}, line = Normalized({enemy.x - gun.x, 0, enemy.z - gun.z});
 	const f32 along = Dot(way, line);
 	return along > VectorLength(way) * cosine && VectorLength(way - line * along) < width;
@@ -148,7 +148,7 @@ void CTAIBFollow::ChoosePost(const CEntity& leader, const QVec3& enemy) {
 	static constexpr f32 PATIENCE = 1.5f; // enemies also vanish for a moment
 	static constexpr f32 SIDESTEP = 450;
 	const QVec3 &here = m_pActor->origin, &place = GetPlace();
-	m_bServed = m_bPosted && IsBeside(leader, place, enemy, SIDESTEP) && Serves(leader, place, enemy);
+	m_bServed = m_bPosted && !IsTaken(place) && IsBeside(leader, place, enemy, SIDESTEP) && Serves(leader, place, enemy);
 	if (m_bServed || (m_bPosted && g_fAITime - m_fServedTime < PATIENCE)) {
 		m_fServedTime = m_bServed ? g_fAITime : m_fServedTime;
 		return;
