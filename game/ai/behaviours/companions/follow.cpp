@@ -213,6 +213,12 @@ void CTAIBFollow::Rest(bool holds) {
 	SetState(WAIT);
 }
 
+// Whether the leader waits for him on a lift or boat.
+static bool IsOnOtherPlatform(const CActor& actor, const CEntity& leader) {
+	const CMonsterShadow* body = leader.m_dwType & (ET_ACTOR | ET_PLAYER) ? static_cast<const CMonster&>(leader).m_pShadow : nullptr;
+	return body && actor.m_pShadow && body->m_nGroundEntity.Get() && body->m_nGroundEntity.Get() != actor.m_pShadow->m_nGroundEntity.Get();
+}
+
 void CTAIBFollow::ChooseState(const CEntity& leader) {
 	static constexpr f32 THERE = 50;
 	if (m_pActor->m_pShadow && m_pActor->m_pShadow->GetPassengerData()) {
@@ -247,7 +253,8 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 	if (isFar && isNearLeader && IsStanding(leader) && !m_bPosted) {
 		// His leader has only turned. The path leads to that one, and he would run to and fro before him.
 		isFar = !CanLeavePath(m_vSpot);
-		if (isFar && std::fabs(LevelDistance(m_pActor->origin, leader.origin) - GetDistanceFrom(leader)) <= NEAR) {
+		if (isFar && !IsOnOtherPlatform(*m_pActor, leader) &&
+		    std::fabs(LevelDistance(m_pActor->origin, leader.origin) - GetDistanceFrom(leader)) <= NEAR) {
 			Rest(true);
 			return;
 		}
