@@ -73,6 +73,12 @@ bool CTAIBFollow::HasBody(const CEntity& leader) {
 	return leader.m_dwType & ET_MONSTER;
 }
 
+// Of the boat or platform that carries him.
+QVec3 CTAIBFollow::GetDeckSpeed(const CEntity& who) {
+	const CMonsterShadow* body = HasBody(who) ? static_cast<const CMonster&>(who).m_pShadow : nullptr;
+	return body ? body->m_vLiftSpeed : QVec3{};
+}
+
 // A driver's place sways with the camera of his vehicle, so it is that which his companions stay with. A gun would have them in the
 // gunner's back.
 const CEntity* CTAIBFollow::FindVehicle(CEntity* leader) {

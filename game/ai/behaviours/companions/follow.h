@@ -30,6 +30,7 @@ private:
 
 	static bool IsStanding(const CEntity& leader);
 	static bool HasBody(const CEntity& leader);
+	static QVec3 GetDeckSpeed(const CEntity& who);
 	static const CEntity* FindVehicle(CEntity* leader);
 	void FindSpot(const CEntity& leader);
 	void TakeGait();

@@ -14,11 +14,13 @@ bool CTAIBFollow::IsStaying(const CEntity& leader) {
 	static constexpr f32 WALKS = 1000; // faster than he pushes his leader when he goes round him
 	static constexpr f32 SIDESTEPS = 2500;
 	static constexpr f32 SOON = 1; // seconds, in which who runs on has left that place
+	const QVec3 deck = GetDeckSpeed(leader);
+	m_vLeaderPlace += deck * g_fAIFrameTime;
 	if (Distance(leader.origin, m_vLeaderPlace) > SIDESTEPS) {
 		m_vLeaderPlace = leader.origin;
 		m_fLeaderCame = g_fAITime;
 	}
-	return VectorLength(leader.m_vVelocity) < WALKS || g_fAITime - m_fLeaderCame > SOON;
+	return VectorLength(leader.m_vVelocity - deck) < WALKS || g_fAITime - m_fLeaderCame > SOON;
 }
 
 // Players tell nobody whom they shoot at. So while his leader shoots and he sees no enemy himself, he thinks of whoever is before his

@@ -131,7 +131,8 @@ bool CTAIBFollow::FindPost(const CEntity& leader, const QVec3& enemy) {
 			consider(leader.origin, leader.origin + direction * room, room);
 		}
 	}
-	TNavNode* const start = CanShoot(leader.origin, enemy) ? m_Leader.Get()->GetFrameNode() : nullptr; // he stays with a leader who hides
+	// He stays with a leader who hides, or drives on a boat.
+	TNavNode* const start = CanShoot(leader.origin, enemy) && GetDeckSpeed(leader) == QVec3{} ? m_Leader.Get()->GetFrameNode() : nullptr;
 	const COpenListUse use;
 	g_pGroundNodes->FloodRadius(start, WAY, 0);
 	for (const TNavNode* node = start; node; node = g_pGroundNodes->FloodRadiusNext(WAY, 0)) {
@@ -147,9 +148,10 @@ bool CTAIBFollow::FindPost(const CEntity& leader, const QVec3& enemy) {
 void CTAIBFollow::ChoosePost(const CEntity& leader, const QVec3& enemy) {
 	static constexpr f32 PATIENCE = 1.5f; // enemies also vanish for a moment
 	static constexpr f32 SIDESTEP = 450;
+	m_vPost += GetDeckSpeed(*m_pActor) * g_fAIFrameTime;
 	const QVec3 &here = m_pActor->origin, &place = GetPlace();
 	m_bServed = m_bPosted && !IsTaken(place) && IsBeside(leader, place, enemy, SIDESTEP) && Serves(leader, place, enemy);
-	if (m_bServed || (m_bPosted && g_fAITime - m_fServedTime < PATIENCE)) {
+	if (m_bServed || (m_bPosted && IsNear(leader, place) && g_fAITime - m_fServedTime < PATIENCE)) {
 		m_fServedTime = m_bServed ? g_fAITime : m_fServedTime;
 		return;
 	}
