@@ -10,6 +10,7 @@
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/move/way_round_people.h"
 #include "game/ai/behaviours/move/way_round_vehicle.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/ai/navigation/graph/node_storage.h"
@@ -224,8 +225,8 @@ bool CTAIBAttackToPosition::MoveToPoint() {
 	if (m_bMovingTarget && m_eTargetMode != ENEMY && isOnHisFloor && IsNearEnough() && !IsWallBefore(m_vTarget)) {
 		return MoveExactly(); // the last node may be where the other one stands, or behind him
 	}
-	bool isArrived = false;
-	if (!FollowPath(&isArrived)) {
+	bool isArrived = IsBeforeOthers();
+	if (!isArrived && !FollowPath(&isArrived)) {
 		return false;
 	}
 	if (isArrived) {
@@ -306,14 +307,19 @@ bool CTAIBAttackToPosition::LookLikeMarker() {
 
 // --- The last steps
 
-// A marker can be in the wall below a window, and somebody may stand there already.
+// A marker can be in the wall below a window, and who is his goal stands in his way.
 bool CTAIBAttackToPosition::IsNearEnough() const {
-	static constexpr f32 BESIDE_WALL = 700, BESIDE_OTHERS = 900, PATIENCE = 1;
-	if (m_bExact || m_eTargetMode == MARKER_EXACT) {
-		return false;
-	}
+	static constexpr f32 BESIDE_WALL = 700, BESIDE_GOAL = 900, PATIENCE = 1;
 	const f32 way = GetWayOfBody(m_vTarget);
-	return (way < BESIDE_WALL && m_flHeldUpFor > PATIENCE) || (way < BESIDE_OTHERS && m_pActor->AIR_IsPlaceTaken(m_vTarget));
+	return !IsPrecise() && ((way < BESIDE_WALL && m_flHeldUpFor > PATIENCE) ||
+	                        (m_bMovingTarget && way < BESIDE_GOAL && m_pActor->AIR_IsPlaceTaken(m_vTarget)));
+}
+
+// Whether somebody stands at his marker, so that the nodes would lead him into the others who have gathered there.
+bool CTAIBAttackToPosition::IsBeforeOthers() const {
+	static constexpr f32 NEAR = 2500;
+	return !m_bMovingTarget && LevelDistance(m_pActor->origin, m_vTarget) < NEAR && m_pActor->AIR_IsPlaceTaken(m_vTarget) &&
+	       CanLeavePath(m_vTarget);
 }
 
 // Whether he still has to go some steps to somebody, because no node is nearer to that one.
@@ -323,9 +329,9 @@ static bool IsAway(const CActor& actor, const CEntity* goal) {
 }
 
 bool CTAIBAttackToPosition::MoveExactly() {
-	static constexpr f32 PATIENCE = 2; // before a car in which the other one sits
-	const CEntity* goal = m_eTargetMode == ENEMY ? nullptr : m_Marker.Get();
-	if (m_bMovingTarget && !(m_flHeldUpFor < PATIENCE && IsAway(*m_pActor, goal) && CanLeavePath(goal->origin))) {
+	static constexpr f32 LOOK = 0.5f, PATIENCE = 2; // before a car in which the other one sits
+	const CEntity* other = m_eTargetMode == ENEMY ? nullptr : m_Marker.Get();
+	if (m_bMovingTarget && !(m_flHeldUpFor < PATIENCE && IsAway(*m_pActor, other) && CanLeavePath(other->origin))) {
 		if (m_eTargetMode != ENEMY) {
 			Halt();
 		}
@@ -334,7 +340,11 @@ bool CTAIBAttackToPosition::MoveExactly() {
 	if (const CEntity* marker = m_Marker.Get()) {
 		m_vTarget = marker->origin; // it may be on a boat
 	}
-	const QVec3 step = FindStepRoundVehicle(m_pActor->origin, m_vTarget);
+	const QVec3 goal = IsPrecise() || m_bMovingTarget ? m_vTarget : FindFreePlace(*m_pActor, m_vTarget);
+	const QVec3 corner = FindStepRoundVehicle(m_pActor->origin, goal);
+	const QVec3 step = corner == goal ? FindStepRoundPeople(*m_pActor, goal) : corner;
+	m_dwState |= AIBS_DONTCHECKOBSTACLE; // nobody turns him away from these steps,
+	m_pActor->ClearDelay3();             // and he pushes nobody
 	const CPhysicShadow* body = m_pActor->GetMover();
 	if (body && body->m_nMoveMode == MSJM_EXACT) {
 		SteerToPoint(step);
@@ -344,10 +354,11 @@ bool CTAIBAttackToPosition::MoveExactly() {
 			return false;
 		}
 	}
-	if (!ApplyMoveDirection(step, true) && step == m_vTarget) { // the corner of a vehicle isn't the goal
+	const bool isHeldUp = IsHeldUp();
+	const bool mayStay = goal == m_vTarget || m_flHeldUpFor > LOOK; // who stands at the marker may be about to leave
+	if (!ApplyMoveDirection(step, true) && step == goal && mayStay) {
 		return End(ebrGoalReached);
 	}
-	const bool isHeldUp = IsHeldUp();
 	if (IsNearEnough()) {
 		Halt();
 		return End(ebrGoalReached);

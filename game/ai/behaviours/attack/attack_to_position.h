@@ -53,7 +53,9 @@ private:
 	bool IsOnEasyLink() const;
 	bool UpdateFacing();
 	bool LookLikeMarker();
+	bool IsPrecise() const { return m_bExact || m_eTargetMode == MARKER_EXACT; }
 	bool IsNearEnough() const;
+	bool IsBeforeOthers() const;
 	bool MoveExactly();
 
 	TEntityRef m_Marker;

@@ -1,0 +1,92 @@
+#include "game/ai/behaviours/move/way_round_people.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+
+#include "engine/math/angles.h"
+#include "engine/math/vector.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_manager.h"
+#include "game/ai/behaviours/tactical_behavior.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/entities/traces/trace_request.h"
+
+static constexpr f32 STANDS = 500; // and isn't only passing by, if he is slower
+
+// Calls the function for all others on the same floor.
+template <class Function>
+static void ForOthers(const CActor& actor, Function function) {
+	static constexpr f32 HIGH = 1000;
+	if (!g_pAIManager) {
+		return;
+	}
+	for (i32 slot : g_pAIManager->m_Monsters) {
+		CMonster& other = *g_pAIManager->m_Monsters[slot];
+		const bool isPerson = other.m_dwType & (ET_ACTOR | ET_PLAYER);
+		if (&other != &actor && isPerson && !other.IsDying() && std::abs(other.origin.y - actor.origin.y) < HIGH) {
+			function(other);
+		}
+	}
+}
+
+static bool CanStepTo(const CActor& actor, const QVec3& place) {
+	static constexpr BBox BODY = {{-300, 450, -300}, {300, 1000, 300}}; // above steps
+	TraceResult way = FreshTraceResult(place);
+	TraceRequest request{&way, &actor.origin, &place, &BODY, GROUND_MASK};
+	request.filter.typeMask = ET_CUSTOM | ET_TECHNICS | ET_SIMPLEPHYSIC | ET_COMPOSITEPHYSIC;
+	SweepTraceOverlap(request);
+	return !IsTraceHit(way) && !IsInTheAir(place);
+}
+
+QVec3 FindStepRoundPeople(CActor& actor, const QVec3& place) {
+	static constexpr f32 AHEAD = 1500, WIDTH = 600, AT_PLACE = 500; // WIDTH: half of the way that he needs
+	static constexpr f32 BESIDE = 800, BEYOND = 200, MIDDLE = 200;
+	const QVec3 way = {place.x - actor.origin.x, 0, place.z - actor.origin.z}, ahead = Normalized(way), right = {-ahead.z, 0, ahead.x};
+	f32 nearest = AHEAD;
+	QVec3 step = place;
+	ForOthers(actor, [&](const CMonster& other) {
+		const QVec3 toOther = other.origin - actor.origin;
+		const f32 distance = Dot(toOther, ahead), aside = Dot(toOther, right);
+		const bool comes = Dot(other.m_vVelocity, ahead)<-STANDS, isAtPlace = distance> VectorLength(way) - AT_PLACE;
+		if (distance > 0 && distance < nearest && std::abs(aside) < WIDTH && (comes || !isAtPlace)) {
+			nearest = distance;
+			step = actor.origin + ahead * (distance + BEYOND) + right * (aside + (aside > MIDDLE ? -BESIDE : BESIDE));
+		}
+	});
+	return step == place || actor.AIR_IsPlaceTaken(step) || !CanStepTo(actor, step) ? place : step;
+}
+
+// Whether somebody stands there, or will be there before him.
+static bool IsTakenBefore(const CActor& actor, const QVec3& place, f32 room) {
+	const f32 way = LevelDistance(actor.origin, place);
+	bool isTaken = false;
+	ForOthers(actor, [&](const CMonster& other) {
+		const f32 distance = LevelDistance(other.origin, place);
+		isTaken |= distance < room && (distance < way || VectorLength(other.m_vVelocity) < STANDS);
+	});
+	return isTaken;
+}
+
+QVec3 FindFreePlace(CActor& actor, const QVec3& place) {
+	static constexpr f32 INSIDE = 400, ROOM = 550;
+	static constexpr i32 RINGS = 2, PLACES = 8;
+	static constexpr f32 BESIDE = 850, TURN = 360.0f / PLACES;
+	if (!IsTakenBefore(actor, place, INSIDE)) {
+		return place;
+	}
+	const QVec3 centre = {place.x, actor.origin.y, place.z}, out = actor.origin - centre;
+	QVec3 best = centre + Normalized(out) * std::min(VectorLength(out), BESIDE);
+	f32 shortest = FLT_MAX;
+	for (i32 ring = 1; ring <= RINGS && shortest == FLT_MAX; ring++) {
+		for (i32 i = 0; i < PLACES; i++) {
+			const QVec3 free = centre + AngleForward({0, TURN * f32(i), 0}) * (BESIDE * f32(ring));
+			const f32 way = LevelDistance(actor.origin, free);
+			if (way < shortest && !IsTakenBefore(actor, free, ROOM) && CanStepTo(actor, free)) {
+				shortest = way;
+				best = free;
+			}
+		}
+	}
+	return best;
+}
