@@ -298,7 +298,7 @@ public:
 	void StartDelay2() { m_fDelay2End = g_fAITime + 1; }
 	void StartDelay3() { m_fDelay3End = g_fAITime + 1; }
 	void ClearDelay3() { m_fDelay3End = 0; }
-	void SeparateFrom(const CEntity& other);
+	bool SeparateFrom(const CEntity& other);
 	void YieldToPlayers(const CEntity* except = nullptr);
 	const QVec3& GetObstacleForce();
 	void DrawObstacleSensors();

@@ -201,12 +201,15 @@ static bool IsInScene(const CEntity& entity) {
 }
 
 // Soldiers aren't walls to each other: their feelers lead them round one another, or through each other where it is narrow. But
-// a soldier who ends up inside somebody, for example after a jump, is solid for a moment, and physics moves the two apart.
-void CActor::SeparateFrom(const CEntity& other) {
-	if (!IsInScene(*this) && !IsInScene(other)) {
-		StartDelay3();
-		SetMonsterFlag(MNF_WAKE_REQUEST, true);
+// a soldier who ends up inside somebody, for example after a jump, is solid for a moment, and physics moves the two apart. False
+// when one of them is in a scene, which keeps him in his place.
+bool CActor::SeparateFrom(const CEntity& other) {
+	if (IsInScene(*this) || IsInScene(other)) {
+		return false;
 	}
+	StartDelay3();
+	SetMonsterFlag(MNF_WAKE_REQUEST, true);
+	return true;
 }
 
 // He walks through a player whom he helps, where there is no room beside him, instead of pushing him ahead. Must be told in every frame.

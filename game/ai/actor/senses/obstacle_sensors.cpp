@@ -209,9 +209,8 @@ static bool KeepsSeat(CEntity& other) {
 }
 
 // Two actors who stand inside each other must separate. If both were pushed back, they would run in the same direction together.
-static QVec3 GetWayApart(CActor& actor, const CEntity& other, const QVec3& back) {
+static QVec3 GetWayApart(const CActor& actor, const CEntity& other, const QVec3& back) {
 	const QVec3 apart = {actor.origin.x - other.origin.x, 0, actor.origin.z - other.origin.z};
-	actor.SeparateFrom(other);
 	return apart == QVec3{} ? back : Normalized(apart);
 }
 
@@ -232,10 +231,12 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundin
 	if (!IsObstacle(hit, met, m_fWalkableAngle) || (met && LeavesNoRoom(actor, *met, back, wish))) {
 		return false;
 	}
+	bool staysInside = false;
 	if (hit.startSolid && met && (met->m_dwType & ET_MONSTER)) {
 		if (KeepsSeat(*met)) {
 			return false; // physics would throw the actor back again and again
 		}
+		staysInside = !actor.SeparateFrom(*met);
 		back = GetWayApart(actor, *met, back);
 	}
 	m_fHitDistance = hit.fraction * length;
@@ -247,8 +248,8 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundin
 	m_dwFlags |= OSF_HIT;
 	const f32 urgency = 1 - hit.fraction;
 	QVec3 push = back * (slant * ((m_dwFlags & OSF_SQUAREURGENCY ? urgency * urgency : urgency) * m_fForceWeight));
-	if (met && met->m_dwType == ET_DOOREX) {
-		// Such a leaf doesn't stop his body. So he goes round it if there is room, otherwise through it.
+	if (staysInside || (met && met->m_dwType == ET_DOOREX)) {
+		// Neither such a leaf nor somebody in a scene stops his body. So he goes round it if there is room, otherwise through it.
 		const QVec3 way = Normalized(wish);
 		push -= way * std::min(Dot(push, way), 0.0f);
 	}
