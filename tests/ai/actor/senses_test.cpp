@@ -299,6 +299,17 @@ TEST_CASE("Somebody in the way pushes an actor aside, but not where beds or tabl
 	}
 }
 
+TEST_CASE("Who is inside somebody is pushed back out of him, but not out of a figure of a scene, whom physics leaves there") {
+	ActorGame game("", std::string("side nazi\nmonstertype soldier\n") + FEELER,
+	               "object other 6\nat 50 20 250\nproperties\nentity_type monster\nname 'other'\n"
+	               "model 'models/mifs/characters/soldier.mif'\ninitserver\n{\nside neutral\n}\nend\n");
+	CActor& other = *static_cast<CActor*>(g_pEM->FindEntityByName("other"));
+	other.AIC_WakeUp();
+	CHECK(GetPush(game, {0, 0, 1}) > 100);
+	other.m_iForcedAnimIndexLo = 0;
+	CHECK(std::fabs(GetPush(game, {0, 0, 1})) < 1);
+}
+
 TEST_CASE("A player in the middle of a corridor pushes a friend aside only if that one fits between him and the wall") {
 	for (const i32 room : {1100, 1400}) { // on each side of the player's middle
 		CAPTURE(room);

@@ -118,6 +118,12 @@ void CTAIBMoveToPointExact::TurnForSteps(const QVec3& place) {
 	m_pActor->AIC_SetBodyYaw(WrapDegrees(body));
 }
 
+// Who runs cuts corners, and may end at the wall beside a doorway into which he has to turn.
+bool CTAIBMoveToPointExact::HasMissedDoorway() const {
+	static constexpr f32 PATIENCE = 0.5f;
+	return m_flHeldUpFor > PATIENCE && !(m_dwState & AIBS_WENTROUND) && IsWallBefore(m_vTarget);
+}
+
 bool CTAIBMoveToPointExact::StepOn() {
 	if (m_eLastGait != TG_AUTO) {
 		TakeTravelGait(*m_pActor, m_eLastGait, 0);
@@ -132,11 +138,11 @@ bool CTAIBMoveToPointExact::StepOn() {
 	}
 	if (ApplyMoveDirection(step, !m_bGoesRound) || m_bGoesRound) {
 		FightOn();
-		if (IsHeldUp()) {
+		const bool isHeldUp = IsHeldUp();
+		if (isHeldUp || HasMissedDoorway()) {
 			m_bLastSteps = !GoRound();
-			return !m_bLastSteps || End(ebrResultError);
 		}
-		return true;
+		return !m_bLastSteps || !isHeldUp || End(ebrResultError);
 	}
 	m_pActor->AIC_StopMove();
 	m_pActor->m_vVelocity = {};

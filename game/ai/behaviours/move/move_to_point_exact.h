@@ -21,6 +21,7 @@ private:
 
 	void BeginLastSteps();
 	void TurnForSteps(const QVec3& place);
+	bool HasMissedDoorway() const;
 	bool StepOn();
 
 	bool m_bHasTarget = false;
