@@ -130,8 +130,9 @@ public:
 	bool HasTargetMoved(const QVec3& target); // since the path was planned, too far for it
 	bool IsNodeOverdue();                     // and locks the node then
 	bool FindWayOut();
-	TNavNode* FindNodeAt(const QVec3& place, CEntity* walker) const; // to which the path to that place leads
-	bool IsOnSamePlatform(const QVec3& place) const;                 // he can go there straight
+	TNavNode* FindNodeAt(const QVec3& place, CEntity* walker) const;       // to which the path to that place leads
+	static bool IsOnPlatform(const QVec3& place, const CEntity& platform); // stands on it there
+	bool IsOnSamePlatform(const QVec3& place) const;                       // he can go there straight
 	bool IsOnLedge(const QVec3& place) const;
 	bool IsBeyondPit(const QVec3& place) const;
 	bool BeginsBehindWall();

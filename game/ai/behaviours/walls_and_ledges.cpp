@@ -56,6 +56,10 @@ static TraceResult TraceGroundBelow(const QVec3& place, u32 types) {
 	return ground;
 }
 
+bool CTAIBaseBehavior::IsOnPlatform(const QVec3& place, const CEntity& platform) {
+	return TraceGroundBelow(place + KNEE, PLATFORMS).entity == platform.dwNumber;
+}
+
 // On a boat the navigation graph stays behind.
 bool CTAIBaseBehavior::IsOnSamePlatform(const QVec3& place) const {
 	const CEntity* platform = m_pActor->m_pShadow ? m_pActor->m_pShadow->m_nGroundEntity.Get() : nullptr;

@@ -19,8 +19,6 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/monster_shadow.h"
 
-static constexpr f32 NEAR = 500; // almost there
-
 void CTAIBFollow::SetParametrs(const CVarsContainer& words) {
 	static constexpr const char* SIDES[] = {"followleftside", "followrightside", "followbehind"};
 	i32 side = 0;
@@ -136,6 +134,7 @@ void CTAIBFollow::FindSpot(const CEntity& leader) {
 		ChooseSideBehind(leader);
 	}
 	m_vSpot = GetSpot(leader);
+	StayAboard(leader);
 }
 
 void CTAIBFollow::TakeGait() {

@@ -26,6 +26,7 @@ private:
 	enum State : u32 { MOVE_TO_POINT, EXACT_MOVE, WAIT };
 
 	static constexpr f32 FAR = 2500;    // from his place: he needs a path
+	static constexpr f32 NEAR = 500;    // almost there
 	static constexpr f32 CLOSEST = 900; // to a leader with a body: closer he would push him ahead for ever
 
 	static bool IsStanding(const CEntity& leader);
@@ -54,6 +55,9 @@ private:
 	const CTAIBFollow* FindNextInLine(const QVec3& place) const;
 	void SpreadOut(const CEntity& leader);
 	void ChooseSideBehind(const CEntity& leader);
+	static const CEntity* FindPlatform(const CEntity& leader);
+	void StayAboard(const CEntity& leader);
+	void FindPlaceAboard(const CEntity& leader, const CEntity& platform);
 
 	// follow_in_fight.cpp
 	bool IsStaying(const CEntity& leader);

@@ -11,6 +11,7 @@
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/core/ai_timer.h"
 #include "game/creatures/vehicles/technics.h"
+#include "game/physics/shadows/monster_shadow.h"
 
 f32 CTAIBFollow::GetDistance() const {
 	return LevelDistance(m_pActor->origin, m_vSpot);
@@ -102,6 +103,55 @@ void CTAIBFollow::SpreadOut(const CEntity& leader) {
 		}
 	}
 	m_nReserved16 = BEHIND;
+}
+
+// What his leader stands on, if it may take him away: a boat or a lift. Who only walks over a drawbridge is followed as elsewhere.
+const CEntity* CTAIBFollow::FindPlatform(const CEntity& leader) {
+	static constexpr f32 WALKS = 100;
+	const CMonsterShadow* body = HasBody(leader) ? static_cast<const CMonster&>(leader).m_pShadow : nullptr;
+	const bool stays = std::hypot(leader.m_vVelocity.x, leader.m_vVelocity.z) < WALKS || GetDeckSpeed(leader) != QVec3{};
+	return body && (body->m_dwContacts & SHC_ON_LIFT) && stays ? body->m_nGroundEntity.Get() : nullptr;
+}
+
+// Behind a leader who has just gone on board is the quay, and the boat would leave without his companions. So they come on board, too, and
+// stay there. While it moves nobody steps from the quay over the gap.
+void CTAIBFollow::StayAboard(const CEntity& leader) {
+	const CEntity* platform = FindPlatform(leader);
+	if (!platform) {
+		return;
+	}
+	FindPlaceAboard(leader, *platform);
+	const QVec3 &here = m_pActor->origin, way = m_vSpot - here;
+	if (GetDeckSpeed(leader) != QVec3{} && VectorLength(way) < FAR && !IsOnPlatform(here, *platform) && LeadsOverEdge(here, way)) {
+		m_vSpot = here;
+	}
+}
+
+// His usual place, or where he stands, or else the nearest one beside his leader.
+void CTAIBFollow::FindPlaceAboard(const CEntity& leader, const CEntity& platform) {
+	static constexpr f32 EDGE = 400; // as far from there nobody slips off
+	const auto isAboard = [&](const QVec3& place) { return IsOnPlatform(place + Normalized(place - leader.origin) * EDGE, platform); };
+	if (isAboard(m_vSpot) && !FindNextInLine(m_vSpot)) {
+		return;
+	}
+	const f32 distance = GetDistanceFrom(leader), now = LevelDistance(m_pActor->origin, leader.origin);
+	if (m_eState == WAIT && now >= CLOSEST && now <= distance + NEAR && isAboard(m_pActor->origin)) {
+		m_vSpot = m_pActor->origin;
+		return;
+	}
+	const QVec3 left = AngleSideVector(leader.angles), back = -AngleForward(leader.angles);
+	const QVec3 ways[] = {left, -left, back, -back, Normalized(back + left), Normalized(back - left)};
+	f32 least = std::numeric_limits<f32>::max();
+	for (f32 away : {distance, CLOSEST}) {
+		for (const QVec3& way : ways) {
+			const QVec3 place = leader.origin + way * away;
+			const f32 steps = LevelDistance(m_pActor->origin, place);
+			if (steps < least && isAboard(place) && !FindNextInLine(place)) {
+				m_vSpot = place;
+				least = steps;
+			}
+		}
+	}
 }
 
 // Straight behind his leader, or a little aside when there is an enemy or an alarm ahead: in a doorway he would never see past him.
