@@ -223,7 +223,7 @@ bool CTAIBAttackToPosition::MoveToPoint() {
 	InvalidateNodeDistance();
 	const bool isOnHisFloor = std::abs(m_vTarget.y - m_pActor->origin.y) < FLOOR;
 	if (m_bMovingTarget && m_eTargetMode != ENEMY && isOnHisFloor && IsNearEnough() && !IsWallBefore(m_vTarget)) {
-		return MoveExactly(); // the last node may be where the other one stands, or behind him
+		return SetPhase(EXACT_MOVE) && MoveExactly(); // the last node may be where the other one stands, or behind him
 	}
 	bool isArrived = IsBeforeOthers();
 	if (!isArrived && !FollowPath(&isArrived)) {
@@ -322,10 +322,11 @@ bool CTAIBAttackToPosition::IsBeforeOthers() const {
 	       CanLeavePath(m_vTarget);
 }
 
-// Whether he still has to go some steps to somebody, because no node is nearer to that one.
+// Whether he still has to go some steps to somebody, because no node is nearer to that one, or another visitor stands there.
 static bool IsAway(const CActor& actor, const CEntity* goal) {
 	static constexpr f32 BESIDE = 900;
-	return goal && (goal->m_dwType & (ET_ACTOR | ET_PLAYER)) && LevelDistance(actor.origin, goal->origin) > BESIDE;
+	return goal && (goal->m_dwType & (ET_ACTOR | ET_PLAYER)) &&
+	       (LevelDistance(actor.origin, goal->origin) > BESIDE || actor.AIR_IsPlaceTaken(actor.origin));
 }
 
 bool CTAIBAttackToPosition::MoveExactly() {
@@ -340,7 +341,8 @@ bool CTAIBAttackToPosition::MoveExactly() {
 	if (const CEntity* marker = m_Marker.Get()) {
 		m_vTarget = marker->origin; // it may be on a boat
 	}
-	const QVec3 goal = IsPrecise() || m_bMovingTarget ? m_vTarget : FindFreePlace(*m_pActor, m_vTarget);
+	const bool follows = m_bMovingTarget && !m_pActor->AIR_IsPlaceTaken(m_vTarget); // somebody who walks
+	const QVec3 goal = IsPrecise() || follows ? m_vTarget : FindFreePlace(*m_pActor, m_vTarget);
 	const QVec3 corner = FindStepRoundVehicle(m_pActor->origin, goal);
 	const QVec3 step = corner == goal ? FindStepRoundPeople(*m_pActor, goal) : corner;
 	m_dwState |= AIBS_DONTCHECKOBSTACLE; // nobody turns him away from these steps,
@@ -359,7 +361,7 @@ bool CTAIBAttackToPosition::MoveExactly() {
 	if (!ApplyMoveDirection(step, true) && step == goal && mayStay) {
 		return End(ebrGoalReached);
 	}
-	if (IsNearEnough()) {
+	if (!m_bMovingTarget && IsNearEnough()) {
 		Halt();
 		return End(ebrGoalReached);
 	}
