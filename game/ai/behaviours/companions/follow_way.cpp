@@ -19,7 +19,8 @@ QVec3 CTAIBFollow::GetNextStep(const CEntity& leader) const {
 	const QVec3& here = m_pActor->origin;
 	for (const CEntity* other : {&leader, FindLeaderOf(leader)}) {
 		const f32 girth = other ? GetGirth(*other) : 0;
-		if (!other || other == m_pActor || !HasBody(*other) || PointSegmentDistance(other->origin, here, m_vSpot) >= ROOM + girth) {
+		if (!other || other == m_pActor || !HasBody(*other) || PointSegmentDistance(other->origin, here, m_vSpot) >= ROOM + girth ||
+		    Dot(other->origin - here, m_vSpot - here) < 0) { // he is past him, though a wall keeps him close
 			continue;
 		}
 		const QVec3 side = Normalized(QVec3{m_vSpot.z - here.z, 0, here.x - m_vSpot.x});
