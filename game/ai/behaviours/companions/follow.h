@@ -96,10 +96,9 @@ private:
 	bool m_bPosted = false; // he has a place to fight from
 	bool m_bServed = false; // and he can shoot from there
 	QVec3 m_vPost;
-	f32 m_fServedTime = -1;  // when he last had a place to shoot from
-	f32 m_fLeaderStood = -1; // when his leader last did
-	QVec3 m_vLeaderPlace;    // his leader has been near it since the next time
-	f32 m_fLeaderCame = -1;
+	f32 m_fServedTime = -1;   // when he last had a place to shoot from
+	f32 m_fLeaderStood = -1;  // when his leader last did
+	QVec3 m_vLeaderPlace;     // where his leader has lately been, on average
 	f32 m_fLeaderWalked = -1; // when his leader last did
 	QVec3 m_vLeaderWay;       // where he looked just after that
 	QVec3 m_vFight;           // before his shooting leader

@@ -1,4 +1,6 @@
 // Where he stands while he or his leader fights.
+#include <algorithm>
+
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
@@ -13,21 +15,17 @@
 bool CTAIBFollow::IsStaying(const CEntity& leader) {
 	static constexpr f32 WALKS = 1000; // faster than he pushes his leader when he goes round him
 	static constexpr f32 SIDESTEPS = 2500;
-	static constexpr f32 SOON = 1; // seconds, in which who runs on has left that place
+	static constexpr f32 LAG = 1.5f; // seconds by which the place is behind his leader, who runs on
 	const QVec3 deck = GetDeckSpeed(leader);
-	m_vLeaderPlace += deck * g_fAIFrameTime;
-	if (Distance(leader.origin, m_vLeaderPlace) > SIDESTEPS) {
-		m_vLeaderPlace = leader.origin;
-		m_fLeaderCame = g_fAITime;
-	}
-	return VectorLength(leader.m_vVelocity - deck) < WALKS || g_fAITime - m_fLeaderCame > SOON;
+	m_vLeaderPlace += deck * g_fAIFrameTime + (leader.origin - m_vLeaderPlace) * std::min(g_fAIFrameTime / LAG, 1.0f);
+	return VectorLength(leader.m_vVelocity - deck) < WALKS || Distance(leader.origin, m_vLeaderPlace) < SIDESTEPS;
 }
 
 // Players tell nobody whom they shoot at. So while his leader shoots and he sees no enemy himself, he thinks of whoever is before his
 // leader's gun. Otherwise he would stay behind the wall beside his leader's doorway, and think of somebody far away whom he once saw. Only
 // friends help.
 bool CTAIBFollow::HelpsLeader(const CEntity& leader) {
-	static constexpr f32 SAME_FIGHT = 2, PAUSE = 2; // seconds
+	static constexpr f32 SAME_FIGHT = 0.5f, PAUSE = 3.5f; // seconds
 	CMonster* player = leader.m_dwType == ET_PLAYER ? m_Leader.Get()->GetMonster() : nullptr;
 	CWeapon* weapon = player && IsFriendParty(i32(m_pActor->m_nParty), i32(player->m_nParty)) ? player->GetCurrentWeapon() : nullptr;
 	if (weapon && weapon->IsFiring() && g_fAITime > m_fHelpsUntil - PAUSE && FindTargetOf(*player)) {

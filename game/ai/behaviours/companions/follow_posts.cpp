@@ -79,7 +79,7 @@ bool CTAIBFollow::IsInTheWay(const QVec3& place, const QVec3& enemy) const {
 			continue;
 		}
 		const QVec3& his = companion ? companion->GetPlace() : other.origin;
-		const auto shoots = [&] { return companion ? companion->m_bServed : CanShoot(his, enemy); };
+		const auto shoots = [&] { return companion ? companion->m_bServed : other.m_dwType == ET_PLAYER && CanShoot(his, enemy); };
 		if (LevelDistance(his, place) < BODY || (IsBefore(his, place, enemy, CLEAR) && shoots())) {
 			return true;
 		}
