@@ -208,6 +208,14 @@ static bool MustLandFirst(const CActor& actor) {
 	       ((actor.m_dwActorState & AISS_NEWBEHAVIOR) || IsInTheAir(actor.origin + HIGHEST_LEAP));
 }
 
+// Until he has left the ground he is held on his way, as without a new order. Otherwise he would lose his run-up when frames are long.
+static void LeapOn(CActor& actor) {
+	actor.AIC_SetLegsYaw(actor.m_LegsYaw.current, 0);
+	if (actor.m_dwMonsterFlags & MNF_ON_GROUND) {
+		actor.AIC_SetMoveSegment(actor.origin + AngleForward({0, actor.m_LegsYaw.current, 0}), actor.origin);
+	}
+}
+
 void CActor::AIU_Update() {
 	const ProfileSection section("CActor::AIU_Update");
 	m_fPainLevel = std::max(m_fPainLevel - g_fAIFrameTime * m_fPainDecay, 0.0f);
@@ -226,7 +234,7 @@ void CActor::AIU_Update() {
 	GetAimDirection(aim); // also computes the weapon's tags for the rest of this frame
 	TakePostponedBehavior();
 	if (MustLandFirst(*this)) {
-		AIC_SetLegsYaw(m_LegsYaw.current, 0);
+		LeapOn(*this);
 	} else if (m_pRootBehavior) {
 		RunBehavior();
 	} else {

@@ -318,6 +318,18 @@ TEST_CASE("What he is told while he leaps begins where he lands") {
 	CHECK((actor.m_dwActorState & AISS_NEWBEHAVIOR));
 	game.host.RunFrames(60);
 	CHECK(!(actor.m_dwActorState & AISS_NEWBEHAVIOR));
+
+	// Nor does it brake his run-up, which would show when frames are long.
+	actor.SetPosition({42000, 20, 20000}, {}, actor.room);
+	REQUIRE(actor.AIT_SetBehavior(-1, "attacktoposition run movetoposition \"61600 20 24600\""));
+	game.host.frameMilliseconds = 50;
+	game.host.RunFrames(30);
+	actor.AIC_Jump();
+	game.host.RunFrames(1);
+	REQUIRE(actor.AIT_SetBehavior(-1, "checkalarm"));
+	const QVec3 start = actor.origin;
+	game.host.RunFrames(8);
+	CHECK(Distance(actor.origin, start) > 1000);
 }
 
 TEST_CASE_FIXTURE(IdleMindGame, "Without a ragdoll the body of a dead actor stays where it fell, and its weapon beside it") {
