@@ -94,6 +94,12 @@ TEST_CASE("An actor inside another one, or with his legs in the other one's ches
 		game.actor->ComeOutOf(*player);
 		CHECK(game.actor->IsDelay3Running() == isInside);
 	}
+	// A player who presses against a door there would be thrown to and fro.
+	game.actor->ClearDelay3();
+	player->origin = game.actor->origin;
+	player->m_pShadow->m_nInputUntil = GetGameTime() + 100;
+	game.actor->ComeOutOf(*player);
+	CHECK(!game.actor->IsDelay3Running());
 }
 
 TEST_CASE_FIXTURE(IdleMindGame, "An actor pushes a player ahead of him, unless he yields") {
@@ -330,6 +336,8 @@ TEST_CASE("What he is told while he leaps begins where he lands") {
 	const QVec3 start = actor.origin;
 	game.host.RunFrames(8);
 	CHECK(Distance(actor.origin, start) > 1000);
+	game.host.frameMilliseconds = 16;
+	game.host.RunFrames(60);
 }
 
 TEST_CASE_FIXTURE(IdleMindGame, "Without a ragdoll the body of a dead actor stays where it fell, and its weapon beside it") {

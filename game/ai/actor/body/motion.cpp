@@ -223,11 +223,14 @@ void CActor::YieldToPlayers(const CEntity* except) {
 	}
 }
 
-// Doesn't count who only passes by.
+// Doesn't count who only passes by, nor a player who presses against a door there: he would be thrown to and fro.
 static bool StandsAt(const CMonster& creature, const QVec3& place) {
 	static constexpr f32 INSIDE = 400, HIGH = 1000; // HIGH: he may lie on a crate
 	static constexpr f32 PASSES = 500;
 	const QVec3 way = creature.origin - place;
+	if (creature.m_dwType == ET_PLAYER && creature.m_pShadow && GetGameTime() < creature.m_pShadow->m_nInputUntil) {
+		return false;
+	}
 	return std::fabs(way.x) < INSIDE && std::fabs(way.z) < INSIDE && std::fabs(way.y) < HIGH && VectorLength(creature.m_vVelocity) < PASSES;
 }
 

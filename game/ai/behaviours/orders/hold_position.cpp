@@ -176,7 +176,7 @@ bool CTAIBHoldPosition::WantsPistol() {
 // --- A frame. It never ends by itself
 
 void LetPlayersThrough(CActor& actor) {
-	if (!actor.AIR_IsPlaceTaken(actor.origin)) {
+	if (!actor.IsDelay3Running() && !actor.AIR_IsPlaceTaken(actor.origin)) {
 		actor.YieldToPlayers();
 	}
 }
