@@ -114,6 +114,16 @@ TEST_CASE_FIXTURE(JourneyGame, "A driver follows his marker on wide ways, as lon
 		CHECK(attack->Evaluate());
 		CHECK(bool(hunter.m_dwActorControl & AICS_MOVE) == (node == 2));
 	}
+	// Behind a row of parked ones that begins at his goal he has arrived.
+	auto& first = static_cast<CTechnics&>(*Add(ET_TECHNICS, enemy.origin));
+	first.m_LocalBox = lorry.m_LocalBox;
+	first.m_eTechKind = ETK_VEHICLE;
+	CHECK(Begin("tankmover tank flag", 4, 0) == 0);
+	CHECK(!attack->Evaluate());
+	CHECK(attack->TakeResult() == ebrGoalReached);
+	first.dwFlags |= EF_HIDDEN;
+	CHECK(Begin("tankmover tank flag", 4, 0) == 0);
+	CHECK(attack->Evaluate());
 	lorry.dwFlags |= EF_HIDDEN;
 	CHECK(GoOn(20) == ebrGoalReached);
 

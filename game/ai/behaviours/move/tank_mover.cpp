@@ -54,7 +54,7 @@ bool CTAIBTankMover::Evaluate() {
 	}
 	const CEntity* other = FindVehicleAhead(*tank);
 	const bool isAtGoal = m_pActor->GetFrameNode() == m_pMoveGoal;
-	if (other && (isAtGoal || IsParkedAtGoal(*tank, *other))) {
+	if (other && (isAtGoal || IsGoalOccupied(*tank, *other))) {
 		return End(ebrGoalReached); // he can't come nearer
 	}
 	if (other || MustWait()) {
@@ -83,9 +83,10 @@ bool CTAIBTankMover::HasWideLinkAhead() const {
 	return false;
 }
 
+static constexpr f32 GAP = 2000; // between two vehicles
+
 // Before its own length is in the other one.
 CEntity* CTAIBTankMover::FindVehicleAhead(CEntity& tank) const {
-	static constexpr f32 GAP = 2000;
 	COtherVehicles others;
 	others.Find(tank, false, 0);
 	f32 rest = COtherVehicles::GetBox(tank).max.x + GAP;
@@ -105,19 +106,35 @@ CEntity* CTAIBTankMover::FindVehicleAhead(CEntity& tank) const {
 	return nullptr;
 }
 
-bool CTAIBTankMover::IsParkedAtGoal(CEntity& tank, const CEntity& other) const {
+// By the other one; or by the first of a row of parked ones, if no way has just been found round the last.
+bool CTAIBTankMover::IsGoalOccupied(CEntity& tank, const CEntity& other) const {
 	COtherVehicles parked;
 	parked.Find(tank, true, 0);
-	return m_pMoveGoal && parked.FindOnWay(m_pMoveGoal->pos, m_pMoveGoal->pos) == &other;
+	const CEntity* first = m_pMoveGoal ? parked.FindAt(m_pMoveGoal->pos) : nullptr;
+	if (!first || first == &other || !m_pPath || m_flPathSearchTime != g_fAITime) {
+		return first == &other;
+	}
+	const f32 roomForOne = 2 * (2 * COtherVehicles::GetBox(tank).max.x + GAP);
+	QVec3 last = m_pActor->origin;
+	for (i32 i = m_pPath->m_nCursor; i < m_pPath->m_nCount; i++) {
+		if (const CEntity* next = parked.FindAt(m_pPath->m_ppNodes[i]->pos)) {
+			if (Distance(last, next->origin) > roomForOne) {
+				return false;
+			}
+			last = next->origin;
+		}
+	}
+	return true;
 }
 
-// Now and then he looks for a way round what has stopped there. Of two who have met, one goes round the other.
+// Now and then he looks for a way round what has stopped there. Of two who have met on their ways, one goes round the other.
 void CTAIBTankMover::WaitForWay(const CEntity* other) {
 	static constexpr f32 PAUSE = 1, LETS_HIM_PASS = 15; // seconds on average
 	m_pActor->AIC_StopMove();
 	const CEntity* driver = other ? other->m_Link.Get() : nullptr;
-	const f32 pause = driver && driver->m_dwType == ET_ACTOR && driver->dwNumber < m_pActor->dwNumber ? LETS_HIM_PASS : PAUSE;
-	if (m_pActor->GetFrameNode() != m_pMoveGoal && RandomShare() * pause < g_fAIFrameTime) {
+	const CBehavior* order = driver && driver->m_dwType == ET_ACTOR ? static_cast<const CActor*>(driver)->GetRunningBehavior() : nullptr;
+	const bool letsHimPass = order && order->GetType() == behavior_tankmover && driver->dwNumber < m_pActor->dwNumber;
+	if (m_pActor->GetFrameNode() != m_pMoveGoal && RandomShare() * (letsHimPass ? LETS_HIM_PASS : PAUSE) < g_fAIFrameTime) {
 		m_dwState |= AIBS_PATHNOTACTUAL;
 	}
 }

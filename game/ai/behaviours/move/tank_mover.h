@@ -18,7 +18,7 @@ private:
 	bool MustWait() const;
 	bool HasWideLinkAhead() const;
 	CEntity* FindVehicleAhead(CEntity& tank) const;
-	bool IsParkedAtGoal(CEntity& tank, const CEntity& other) const;
+	bool IsGoalOccupied(CEntity& tank, const CEntity& other) const;
 	void WaitForWay(const CEntity* other);
 
 	TEntityRef m_Tank;

@@ -15,6 +15,7 @@ public:
 	void Find(CEntity& vehicle, bool onlyParked, f32 margin);
 	// For the middle of the vehicle; null when the way is free.
 	CEntity* FindOnWay(const QVec3& from, const QVec3& to) const;
+	CEntity* FindAt(const QVec3& place) const { return FindOnWay(place, place); }
 
 private:
 	struct Place {
