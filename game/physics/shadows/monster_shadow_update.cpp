@@ -175,8 +175,9 @@ u32 CMonsterShadow::GetYieldedMask() const {
 	if (!(m_dwState & SHS_YIELDS)) {
 		return 0;
 	}
+	// Who stands keeps crates out that are pushed against him.
 	const bool isOnFirmGround = IsTouchingGround() && !(m_dwContacts & SHC_ON_PHYSIC);
-	return isOnFirmGround ? ECLB_GEOM_PLAYER | ECLB_GEOM_PHYSIC : ECLB_GEOM_PLAYER;
+	return isOnFirmGround && m_pEntity->GetMonster()->IsMoving() ? ECLB_GEOM_PLAYER | ECLB_GEOM_PHYSIC : ECLB_GEOM_PLAYER;
 }
 
 void CMonsterShadow::UpdateActorFilter() {

@@ -4,6 +4,7 @@
 #include "game/core/ai_timer.h"
 #include "game/core/bits.h"
 #include "game/physics/library/bodies/body.h"
+#include "game/physics/library/collision/geom.h"
 #include "game/physics/objects/simple_physic.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/shadows/monster_shadow.h"
@@ -119,6 +120,13 @@ TEST_CASE_FIXTURE(IdleMindGame, "An actor pushes a player ahead of him, unless h
 		const f32 pushed = player->origin.x - start.x;
 		CHECK(yields == (pushed < 100));
 		CHECK(yields == (actor->origin.x > player->origin.x));
+	}
+	// He also walks through furniture then. But crates that are pushed against him while he stands don't go through him.
+	for (const u32 control : {0u, u32(AICS_FORWARD)}) {
+		Play(1, control);
+		actor->m_pShadow->m_dwState |= SHS_YIELDS;
+		Play(1, control);
+		CHECK(bool(physics::dGeomGetCollideBits(actor->m_pShadow->m_pGeom) & ECLB_GEOM_PHYSIC) == !control);
 	}
 }
 
