@@ -72,7 +72,7 @@ private:
 	static bool CanShoot(const QVec3& from, const QVec3& enemy);
 	const QVec3& GetPlace() const;
 	bool IsComrade(const CMonster& other) const;
-	bool Serves(const CEntity& leader, const QVec3& place, const QVec3& enemy) const;
+	bool Serves(const CEntity& leader, const QVec3& place, const QVec3& enemy, f32 margin) const;
 	bool IsNear(const CEntity& leader, const QVec3& place) const;
 	bool IsBeside(const CEntity& leader, const QVec3& place, const QVec3& enemy, f32 sidestep) const;
 	bool IsInTheWay(const QVec3& place, const QVec3& enemy) const;

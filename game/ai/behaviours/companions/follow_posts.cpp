@@ -15,6 +15,7 @@
 #include "game/core/parties.h"
 
 static constexpr f32 CLEAR = 1050; // of a line of fire: nobody fires a submachine gun past a friend less than a metre aside
+static constexpr f32 MARGIN = 100; // which a new place has besides
 
 // Whether who stands at the place is in the way of that gun. Abreast of it he isn't, even if it is a machine gun.
 static bool IsBefore(const QVec3& gun, const QVec3& place, const QVec3& enemy, f32 width, f32 cosine = 0.34f) {
@@ -41,9 +42,9 @@ bool CTAIBFollow::IsComrade(const CMonster& other) const {
 }
 
 // Whether he can shoot from there, past his leader and his comrades.
-bool CTAIBFollow::Serves(const CEntity& leader, const QVec3& place, const QVec3& enemy) const {
+bool CTAIBFollow::Serves(const CEntity& leader, const QVec3& place, const QVec3& enemy, f32 margin) const {
 	static constexpr QVec3 HEAD = {0, 450, 0}; // above his enemy's chest; a wall may hide the one, and a lintel the other
-	if (IsBefore(place, leader.origin, enemy, CLEAR + GetGirth(leader))) {
+	if (IsBefore(place, leader.origin, enemy, CLEAR + margin + GetGirth(leader))) {
 		return false;
 	}
 	for (i32 slot : g_pAIManager->m_Monsters) {
@@ -51,7 +52,7 @@ bool CTAIBFollow::Serves(const CEntity& leader, const QVec3& place, const QVec3&
 		const CTAIBFollow* companion = GetFollowing(other);
 		const QVec3& his = companion ? companion->GetPlace() : other.origin;
 		const auto isShielded = [&] { return Distance(place, his) > Distance(place, enemy) && !CanShoot(enemy, his); };
-		if (IsComrade(other) && IsBefore(place, his, enemy, CLEAR) && !isShielded()) {
+		if (IsComrade(other) && IsBefore(place, his, enemy, CLEAR + margin) && !isShielded()) {
 			return false;
 		}
 	}
@@ -97,7 +98,7 @@ static f32 GetRoom(const QVec3& from, const QVec3& direction, f32 most) {
 // Beside his leader, as far as the walls allow, or a node or a step aside from it. His leader's own height keeps him off other storeys.
 // False when he can't shoot from there.
 bool CTAIBFollow::FindPost(const CEntity& leader, const QVec3& enemy) {
-	static constexpr f32 WAY = 9000, LEVEL = 250, ASIDE = 1200, NARROW = 4000, SILENT = 18000, BODY = 600;
+	static constexpr f32 WAY = 9000, LEVEL = 250, ASIDE = 1200, NARROW = 4000, AT_EDGE = 2000, SILENT = 18000, BODY = 600;
 	const QVec3 ahead = Normalized({enemy.x - leader.origin.x, 0, enemy.z - leader.origin.z}), side = {-ahead.z, 0, ahead.x};
 	const f32 distance = GetDistanceFrom(leader);
 	f32 least = 2 * SILENT;
@@ -114,7 +115,7 @@ bool CTAIBFollow::FindPost(const CEntity& leader, const QVec3& enemy) {
 		    IsInTheWay(place, enemy)) {
 			return;
 		}
-		cost += Serves(leader, place, enemy) ? 0 : SILENT;
+		cost += Serves(leader, place, enemy, MARGIN) ? 0 : Serves(leader, place, enemy, 0) ? AT_EDGE : SILENT;
 		if (cost < least && !IsCutOff(ground, place) && !IsInTheAir(place)) {
 			cost += cost >= SILENT || hasView(place) ? 0 : NARROW;
 			if (cost < least) {
@@ -150,7 +151,7 @@ void CTAIBFollow::ChoosePost(const CEntity& leader, const QVec3& enemy) {
 	static constexpr f32 SIDESTEP = 450;
 	m_vPost += GetDeckSpeed(*m_pActor) * g_fAIFrameTime;
 	const QVec3 &here = m_pActor->origin, &place = GetPlace();
-	m_bServed = m_bPosted && !IsTaken(place) && IsBeside(leader, place, enemy, SIDESTEP) && Serves(leader, place, enemy);
+	m_bServed = m_bPosted && !IsTaken(place) && IsBeside(leader, place, enemy, SIDESTEP) && Serves(leader, place, enemy, 0);
 	if (m_bServed || (m_bPosted && IsNear(leader, place) && g_fAITime - m_fServedTime < PATIENCE)) {
 		m_fServedTime = m_bServed ? g_fAITime : m_fServedTime;
 		return;
@@ -158,7 +159,7 @@ void CTAIBFollow::ChoosePost(const CEntity& leader, const QVec3& enemy) {
 	m_fServedTime = g_fAITime;
 	m_bPosted = true;
 	const bool isFree = IsBeside(leader, here, enemy, 0) && !IsInTheWay(here, enemy) && !IsCutOff(leader.origin, here);
-	m_bServed = isFree && Serves(leader, here, enemy);
+	m_bServed = isFree && Serves(leader, here, enemy, MARGIN);
 	if (m_bServed || (!(m_bServed = FindPost(leader, enemy)) && isFree)) {
 		m_vPost = here;
 	}
