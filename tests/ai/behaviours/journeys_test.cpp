@@ -114,6 +114,13 @@ TEST_CASE_FIXTURE(JourneyGame, "A driver follows his marker on wide ways, as lon
 		CHECK(attack->Evaluate());
 		CHECK(bool(hunter.m_dwActorControl & AICS_MOVE) == (node == 2));
 	}
+	// One that nobody drives, such as a wreck, may be scraped.
+	lorry.origin.z += 1100;
+	CHECK(Begin("tankmover tank flag", 4, 0) == 0);
+	CHECK(attack->Evaluate());
+	CHECK((hunter.m_dwActorControl & AICS_MOVE) != 0);
+	lorry.origin.z -= 1100;
+
 	// Behind a row of parked ones that begins at his goal he has arrived.
 	auto& first = static_cast<CTechnics&>(*Add(ET_TECHNICS, enemy.origin));
 	first.m_LocalBox = lorry.m_LocalBox;

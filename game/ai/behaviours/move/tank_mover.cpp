@@ -88,7 +88,7 @@ static constexpr f32 GAP = 2000; // between two vehicles
 // Before its own length is in the other one.
 CEntity* CTAIBTankMover::FindVehicleAhead(CEntity& tank) const {
 	COtherVehicles others;
-	others.Find(tank, false, 0);
+	others.Find(tank, false);
 	f32 rest = COtherVehicles::GetBox(tank).max.x + GAP;
 	QVec3 from = m_pLink && m_pPrevious && m_pCurrent ? GetPlaceOnLink() : m_pActor->origin; // he cuts corners
 	const TNavNode* node = m_pCurrent;
@@ -109,7 +109,7 @@ CEntity* CTAIBTankMover::FindVehicleAhead(CEntity& tank) const {
 // By the other one; or by the first of a row of parked ones, if no way has just been found round the last.
 bool CTAIBTankMover::IsGoalOccupied(CEntity& tank, const CEntity& other) const {
 	COtherVehicles parked;
-	parked.Find(tank, true, 0);
+	parked.Find(tank, true);
 	const CEntity* first = m_pMoveGoal ? parked.FindAt(m_pMoveGoal->pos) : nullptr;
 	if (!first || first == &other || !m_pPath || m_flPathSearchTime != g_fAITime) {
 		return first == &other;
@@ -165,11 +165,11 @@ bool CTAIBTankMover::PathNotActual(const QVec3& target) {
 }
 
 bool CTAIBTankMover::FindNewPath(bool skipPassedNode) {
-	static constexpr f32 HARDLY_EVER = 100000, BESIDE = 200;
+	static constexpr f32 HARDLY_EVER = 100000;
 	TNodeSearch<TTankMoverMovement> search;
 	search.m_wOwnerId = u16(m_Tank.GetIndex());
 	if (CEntity* tank = m_Tank.Get()) {
-		search.m_Parked.Find(*tank, true, BESIDE);
+		search.m_Parked.Find(*tank, true);
 		if (tank->m_dwType == ET_TECHNICS) {
 			static_cast<CTechnics*>(tank)->m_LinkLocker.Unlock(); // until its next update: its own locks would lead it off the road
 		}

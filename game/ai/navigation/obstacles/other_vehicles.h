@@ -11,17 +11,19 @@ class COtherVehicles {
 public:
 	// As it stands in its own directions.
 	static const BBox& GetBox(const CEntity& vehicle);
-	// Those that belong together with the vehicle are left out, like a trailer. The margin is added to half its width.
-	void Find(CEntity& vehicle, bool onlyParked, f32 margin);
-	// For the middle of the vehicle; null when the way is free.
-	CEntity* FindOnWay(const QVec3& from, const QVec3& to) const;
-	CEntity* FindAt(const QVec3& place) const { return FindOnWay(place, place); }
+	// Those that belong together with the vehicle are left out, like a trailer.
+	void Find(CEntity& vehicle, bool onlyParked);
+	// For the middle of the vehicle; null when the way is free. Where it has no ample room, it may scrape along one without a driver, which
+	// would stand there for ever.
+	CEntity* FindOnWay(const QVec3& from, const QVec3& to, bool ample = false) const;
+	CEntity* FindAt(const QVec3& place) const { return FindOnWay(place, place, true); }
 
 private:
 	struct Place {
 		CEntity* other;
 		QMatrix4 toVehicle;
-		BBox box; // within which the middle of the other one can't be
+		BBox box;    // within which the middle of the other one can't be
+		f32 scraped; // how much narrower the box may be, where there is no ample room
 	};
 
 	std::array<Place, 32> m_Places;

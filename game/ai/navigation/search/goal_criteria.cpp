@@ -140,12 +140,16 @@ f32 TFlyMovement::TestLink(const TNavNode& from, const TNavLink& link) const {
 }
 
 f32 TTankMoverMovement::TestLink(const TNavNode& from, const TNavLink& link) const {
+	static constexpr i32 BLOCKED = 10; // as bad as so many narrow links
 	if (IsClosed(link)) {
 		return NO_WAY;
 	}
 	const TNavNode& target = GetTarget(link);
 	const bool isOwnLock = m_wOwnerId != NO_ENTITY && GetState(from).owner == m_wOwnerId && link.lockCount <= 1;
-	i32 obstructions = IsLinkTooSmall(link) + IsNodeTooSmall(target) + (m_Parked.FindOnWay(from.pos, target.pos) != nullptr);
+	i32 obstructions = IsLinkTooSmall(link) + IsNodeTooSmall(target);
+	if (m_Parked.FindOnWay(from.pos, target.pos, true)) {
+		obstructions += m_Parked.FindOnWay(from.pos, target.pos) ? BLOCKED : 1;
+	}
 	if (!isOwnLock) {
 		obstructions += bool(link.flags & NLF_LOCKED) + bool(GetState(target).flags & NSF_UNPASSABLE);
 	}
