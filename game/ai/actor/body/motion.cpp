@@ -223,7 +223,7 @@ void CActor::YieldToPlayers(const CEntity* except) {
 	}
 }
 
-// Doesn't count who only passes by, nor a player who presses against a door there: he would be thrown to and fro.
+// Doesn't count who only passes by or is hidden, nor a player who presses against a door there: he would be thrown to and fro.
 static bool StandsAt(const CMonster& creature, const QVec3& place) {
 	static constexpr f32 INSIDE = 400, HIGH = 1000; // HIGH: he may lie on a crate
 	static constexpr f32 PASSES = 500;
@@ -231,7 +231,8 @@ static bool StandsAt(const CMonster& creature, const QVec3& place) {
 	if (creature.m_dwType == ET_PLAYER && creature.m_pShadow && GetGameTime() < creature.m_pShadow->m_nInputUntil) {
 		return false;
 	}
-	return std::fabs(way.x) < INSIDE && std::fabs(way.z) < INSIDE && std::fabs(way.y) < HIGH && VectorLength(creature.m_vVelocity) < PASSES;
+	return std::fabs(way.x) < INSIDE && std::fabs(way.z) < INSIDE && std::fabs(way.y) < HIGH &&
+	       VectorLength(creature.m_vVelocity) < PASSES && !(creature.dwFlags & EF_HIDDEN);
 }
 
 bool CActor::AIR_IsPlaceTaken(const QVec3& place) const {

@@ -330,7 +330,8 @@ static bool IsAway(const CActor& actor, const CEntity* goal) {
 }
 
 bool CTAIBAttackToPosition::MoveExactly() {
-	static constexpr f32 LOOK = 0.5f, PATIENCE = 2; // before a car in which the other one sits
+	static constexpr f32 LOOK = 0.5f, PUSH = 1;
+	static constexpr f32 PATIENCE = 2; // before a car in which the other one sits
 	const CEntity* other = m_eTargetMode == ENEMY ? nullptr : m_Marker.Get();
 	if (m_bMovingTarget && !(m_flHeldUpFor < PATIENCE && IsAway(*m_pActor, other) && CanLeavePath(other->origin))) {
 		if (m_eTargetMode != ENEMY) {
@@ -346,7 +347,10 @@ bool CTAIBAttackToPosition::MoveExactly() {
 	const QVec3 corner = FindStepRoundVehicle(m_pActor->origin, goal);
 	const QVec3 step = corner == goal ? FindStepRoundPeople(*m_pActor, goal) : corner;
 	m_dwState |= AIBS_DONTCHECKOBSTACLE; // nobody turns him away from these steps,
-	m_pActor->ClearDelay3();             // and he pushes nobody
+	m_pActor->ClearDelay3();             // and he pushes nobody,
+	if (IsPrecise() && !m_bMovingTarget && m_flHeldUpFor < PUSH) {
+		PushAwayFrom(*m_pActor, m_vTarget); // except who stands idly at his marker
+	}
 	const CPhysicShadow* body = m_pActor->GetMover();
 	if (body && body->m_nMoveMode == MSJM_EXACT) {
 		SteerToPoint(step);

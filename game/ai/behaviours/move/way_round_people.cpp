@@ -23,7 +23,7 @@ static void ForOthers(const CActor& actor, Function function) {
 	}
 	for (i32 slot : g_pAIManager->m_Monsters) {
 		CMonster& other = *g_pAIManager->m_Monsters[slot];
-		const bool isPerson = other.m_dwType & (ET_ACTOR | ET_PLAYER);
+		const bool isPerson = (other.m_dwType & (ET_ACTOR | ET_PLAYER)) && !(other.dwFlags & EF_HIDDEN);
 		if (&other != &actor && isPerson && !other.IsDying() && std::abs(other.origin.y - actor.origin.y) < HIGH) {
 			function(other);
 		}
@@ -55,6 +55,18 @@ QVec3 FindStepRoundPeople(CActor& actor, const QVec3& place) {
 		}
 	});
 	return step == place || actor.AIR_IsPlaceTaken(step) || !CanStepTo(actor, step) ? place : step;
+}
+
+void PushAwayFrom(CActor& actor, const QVec3& place) {
+	static constexpr f32 BESIDE = 900, INSIDE = 400;
+	if (LevelDistance(actor.origin, place) > BESIDE) {
+		return;
+	}
+	ForOthers(actor, [&](CMonster& other) {
+		if (!other.IsMoving() && LevelDistance(other.origin, place) < INSIDE) {
+			actor.SeparateFrom(other);
+		}
+	});
 }
 
 // Whether somebody stands there, or will be there before him.
