@@ -247,6 +247,9 @@ void CTAIBaseBehavior::NoteProgress(bool walks) {
 // Two who push each other move a little to and fro.
 bool CTAIBaseBehavior::IsHeldUp() {
 	static constexpr f32 STEP = 300, PATIENCE = 5;
+	if (const CMonsterShadow* body = m_pActor->m_pShadow) {
+		m_vLastPlace += body->m_vLiftSpeed * g_fAIFrameTime; // a boat's way isn't his
+	}
 	if (LevelDistance(m_pActor->origin, m_vLastPlace) > STEP) {
 		m_vLastPlace = m_pActor->origin;
 		m_flHeldUpFor = 0;
