@@ -76,6 +76,7 @@ private:
 	bool IsNear(const CEntity& leader, const QVec3& place) const;
 	bool IsBeside(const CEntity& leader, const QVec3& place, const QVec3& enemy, f32 sidestep) const;
 	bool IsInTheWay(const QVec3& place, const QVec3& enemy) const;
+	bool LeavesBoat(const CEntity& leader, const QVec3& place) const;
 	bool FindPost(const CEntity& leader, const QVec3& enemy);
 	void ChoosePost(const CEntity& leader, const QVec3& enemy);
 
