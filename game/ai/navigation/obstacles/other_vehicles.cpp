@@ -35,11 +35,11 @@ void COtherVehicles::Find(CEntity& vehicle, bool onlyParked) {
 	}
 }
 
-CEntity* COtherVehicles::FindOnWay(const QVec3& from, const QVec3& to, bool ample) const {
-	static constexpr f32 AMPLE = 200;
+CEntity* COtherVehicles::FindOnWay(const QVec3& from, const QVec3& to, Room room) const {
+	static constexpr f32 BESIDE = 200;
 	for (u32 i = 0; i < m_nCount; i++) {
 		const auto& [other, toVehicle, around, scraped] = m_Places[i];
-		const f32 margin = ample ? AMPLE : -scraped;
+		const f32 margin = room == AMPLE ? BESIDE : room == ENOUGH ? 0 : -scraped;
 		const QVec3 beside = {margin, 0, margin};
 		const BBox box = {around.min - beside, around.max + beside};
 		const QVec3 start = MatrixTransformPoint(toVehicle, from);

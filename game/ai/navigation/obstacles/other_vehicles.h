@@ -15,8 +15,9 @@ public:
 	void Find(CEntity& vehicle, bool onlyParked);
 	// For the middle of the vehicle; null when the way is free. Where it has no ample room, it may scrape along one without a driver, which
 	// would stand there for ever.
-	CEntity* FindOnWay(const QVec3& from, const QVec3& to, bool ample = false) const;
-	CEntity* FindAt(const QVec3& place) const { return FindOnWay(place, place, true); }
+	enum Room { AMPLE, ENOUGH, SCRAPES };
+	CEntity* FindOnWay(const QVec3& from, const QVec3& to, Room room = SCRAPES) const;
+	CEntity* FindAt(const QVec3& place) const { return FindOnWay(place, place, AMPLE); }
 
 private:
 	struct Place {

@@ -139,17 +139,25 @@ f32 TFlyMovement::TestLink(const TNavNode& from, const TNavLink& link) const {
 	return link.target == m_pGoalNode->id ? link.length : link.length * GetUnpassableCost();
 }
 
+// To how many narrow links the vehicles beside that way are equal.
+static i32 CountParked(const COtherVehicles& parked, const QVec3& from, const QVec3& to) {
+	static constexpr i32 SCRAPES = 4, BLOCKED = 16;
+	if (!parked.FindOnWay(from, to, COtherVehicles::AMPLE)) {
+		return 0;
+	}
+	if (!parked.FindOnWay(from, to, COtherVehicles::ENOUGH)) {
+		return 1;
+	}
+	return parked.FindOnWay(from, to, COtherVehicles::SCRAPES) ? BLOCKED : SCRAPES;
+}
+
 f32 TTankMoverMovement::TestLink(const TNavNode& from, const TNavLink& link) const {
-	static constexpr i32 BLOCKED = 10; // as bad as so many narrow links
 	if (IsClosed(link)) {
 		return NO_WAY;
 	}
 	const TNavNode& target = GetTarget(link);
 	const bool isOwnLock = m_wOwnerId != NO_ENTITY && GetState(from).owner == m_wOwnerId && link.lockCount <= 1;
-	i32 obstructions = IsLinkTooSmall(link) + IsNodeTooSmall(target);
-	if (m_Parked.FindOnWay(from.pos, target.pos, true)) {
-		obstructions += m_Parked.FindOnWay(from.pos, target.pos) ? BLOCKED : 1;
-	}
+	i32 obstructions = IsLinkTooSmall(link) + IsNodeTooSmall(target) + CountParked(m_Parked, from.pos, target.pos);
 	if (!isOwnLock) {
 		obstructions += bool(link.flags & NLF_LOCKED) + bool(GetState(target).flags & NSF_UNPASSABLE);
 	}
