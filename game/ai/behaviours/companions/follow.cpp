@@ -254,7 +254,7 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 		Rest(false);
 		return;
 	}
-	bool isFar = distance > FAR || m_bCutOff;
+	bool isFar = (distance > FAR || m_bCutOff) && !IsOnSamePlatform(m_vSpot); // a path would lead him off a boat
 	if (isFar && isNearLeader && IsStanding(leader) && !m_bPosted) {
 		// His leader has only turned. The path leads to that one, and he would run to and fro before him.
 		isFar = !CanLeavePath(m_vSpot);
