@@ -101,6 +101,8 @@ bool CTAIBTraceDoor::Evaluate() {
 }
 
 void CTAIBTraceDoor::Approach() {
+	m_dwState |= AIBS_DONTCHECKOBSTACLE; // nobody turns him away from these steps,
+	m_pActor->ClearDelay3();             // and he pushes nobody
 	const CEntity* marker = m_Marker.Get();
 	if (!marker || IsHeldUp()) {
 		m_nStage = END;
