@@ -171,11 +171,11 @@ TraceResult TObstacleSensor::FindWay(CActor& actor, const QVec3& start, const QV
 	return farthest;
 }
 
-// Whether a wall, a table or a ledge is right beside a friend or somebody neutral who is in the way, on the side to which he pushes the
-// actor. There they would hold each other up, or the actor would fall down, so they go through one another. Only friends go
-// through a player. He also shoots from behind a doorway, and whoever went round him would only reach the wall beside it.
+// Whether a wall, a table, a ledge or the next one of a row is right beside a friend or somebody neutral who is in the way, on the side to
+// which he pushes the actor. There they would hold each other up, or the actor would fall down, so they go through one another. Only
+// friends go through a player. He also shoots from behind a doorway, and whoever went round him would only reach the wall beside it.
 static bool LeavesNoRoom(const CActor& actor, CEntity& other, const QVec3& push, const QVec3& wish) {
-	static constexpr f32 WIDTH = 400, AHEAD = 1200;                             // WIDTH: half a body
+	static constexpr f32 WIDTH = 400, AHEAD = 1200, NEXT_ONE = 850;             // WIDTH: half a body
 	static constexpr BBox BODY = {{-WIDTH, 450, -WIDTH}, {WIDTH, 1000, WIDTH}}; // above steps
 	static constexpr QVec3 KNEE = {0, 600, 0};
 	const CMonster* person = other.m_dwType & (ET_ACTOR | ET_PLAYER) ? other.GetMonster() : nullptr;
@@ -191,7 +191,8 @@ static bool LeavesNoRoom(const CActor& actor, CEntity& other, const QVec3& push,
 	const QVec3& here = other.origin;
 	const QVec3 way = Normalized({wish.x, 0, wish.z}), aside = push - way * Dot(push, way);
 	const QVec3 side = Normalized({aside.x, 0, aside.z}), beside = here + side * room, edge = beside + side * WIDTH;
-	return isWalled(here, beside) || (other.m_dwType == ET_PLAYER && isWalled(beside, beside + way * AHEAD)) ||
+	const bool isRow = other.m_dwType != ET_PLAYER && side != QVec3{} && actor.AIR_IsPlaceTaken(here + side * NEXT_ONE);
+	return isRow || isWalled(here, beside) || (other.m_dwType == ET_PLAYER && isWalled(beside, beside + way * AHEAD)) ||
 	       NavTrace(edge + KNEE, edge - KNEE, {}, GROUND_MASK).fraction >= 1;
 }
 
