@@ -82,6 +82,8 @@ private:
 
 	// follow_way.cpp
 	QVec3 GetNextStep(const CEntity& leader) const;
+	f32 GetLedge(const QVec3& place) const;
+	bool CanGoStraight(const CEntity& leader) const;
 	void StepOntoSpot(const CEntity& leader);
 	f32 GetHaste() const;
 	bool IsInLine(const CEntity& leader) const;

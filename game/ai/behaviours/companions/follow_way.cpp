@@ -1,17 +1,23 @@
 // How he gets to his place: along a path, and the last steps round his leader.
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/companions/follow.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/navigation/search/finding_criteria.h"
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/ai_timer.h"
 #include "game/creatures/vehicles/technics.h"
+#include "game/entities/traces/trace_request.h"
 #include "game/physics/shadows/monster_shadow.h"
+
+static constexpr f32 JUMP = 800; // as high as players jump
 
 // He goes round his leader, and round the head of the column, instead of pushing them ahead.
 QVec3 CTAIBFollow::GetNextStep(const CEntity& leader) const {
@@ -30,8 +36,55 @@ QVec3 CTAIBFollow::GetNextStep(const CEntity& leader) const {
 	return m_vSpot;
 }
 
+// How high the ledge right before him is, if players jump up there; 0 for none. Stairs aren't one.
+f32 CTAIBFollow::GetLedge(const QVec3& place) const {
+	static constexpr f32 STRIDE = 100, AHEAD = 700, STEP = 300;
+	static constexpr BBox POINT = {};
+	const QVec3 &here = m_pActor->origin, way = Normalized(QVec3{place.x - here.x, 0, place.z - here.z});
+	f32 ground = here.y;
+	for (f32 at = STRIDE; at <= AHEAD; at += STRIDE) {
+		const QVec3 above = here + way * at + QVec3{0, 2 * JUMP, 0}, below = above - QVec3{0, 4 * JUMP, 0};
+		TraceResult hit{};
+		TraceRequest request{&hit, &above, &below, &POINT, GROUND_MASK};
+		request.filter.typeMask = ET_CUSTOM;
+		SweepTraceOverlap(request);
+		const f32 before = std::exchange(ground, hit.end.y);
+		if (hit.startSolid) {
+			return 0;
+		}
+		if (ground - before > STEP) {
+			return ground - here.y < JUMP ? ground - here.y : 0;
+		}
+	}
+	return 0;
+}
+
+// Where the graph has no way: from a platform without steps, or out of a basin.
+bool CTAIBFollow::CanGoStraight(const CEntity& leader) const {
+	static constexpr BBox BODY = {{-250, 800, -250}, {250, 1300, 250}};
+	const QVec3 &here = m_pActor->origin, way = leader.origin - here;
+	if (!HasBody(leader) || m_bCutOff || way.y > JUMP || LeadsOverEdge(here, way)) {
+		return false;
+	}
+	TraceResult hit{};
+	TraceRequest request{&hit, &here, &leader.origin, &BODY, GROUND_MASK};
+	request.filter.typeMask = ~u32(ET_ACTOR | ET_PLAYER);
+	NavTraceBox(request);
+	return !IsTraceHit(hit);
+}
+
+// Players also jump up low ledges and out of basins. He follows them there, as he would stay behind for ever.
 void CTAIBFollow::StepOntoSpot(const CEntity& leader) {
+	static constexpr f32 HIGHER = 300;
 	const QVec3 step = GetNextStep(leader);
+	CMonsterShadow* shadow = m_pActor->m_pShadow;
+	const bool isHeldUp = IsBlocked() && (m_pActor->m_dwMonsterFlags & MNF_ON_GROUND);
+	const f32 ledge = shadow && isHeldUp && leader.origin.y > m_pActor->origin.y + HIGHER ? GetLedge(step) : 0;
+	if (ledge > 0) {
+		StopPointApproach(); // only who walks by himself can jump
+		shadow->AddVelocity({0, std::sqrt(-2 * shadow->m_Template.gravity * ledge), 0});
+		return;
+	}
 	const CPhysicShadow* body = m_pActor->GetMover();
 	if (body && body->m_nMoveMode == MSJM_EXACT) {
 		SteerToPoint(step);
@@ -116,7 +169,12 @@ bool CTAIBFollow::PlanWay() {
 	}
 	const bool hasJustFailed = !m_pPath && g_fAITime - m_flPathSearchTime < PAUSE;
 	if (hasJustFailed || !FindNewPath(true)) {
-		Wait(*m_Leader.Get());
+		const CEntity& leader = *m_Leader.Get();
+		if (CanGoStraight(leader)) {
+			SetState(EXACT_MOVE);
+		} else {
+			Wait(leader);
+		}
 		return false;
 	}
 	if (PathFinished()) {
