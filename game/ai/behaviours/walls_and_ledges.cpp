@@ -111,12 +111,34 @@ bool CTAIBaseBehavior::IsBeyondPit(const QVec3& place) const {
 	return isWide && isSteep;
 }
 
+// The nodes on a table or crate lead nowhere. The node at its foot, on the same side of a wall; null for other places.
+static TNavNode* FindFootOf(const QVec3& top, const TNavNode& start) {
+	static constexpr f32 LOW = 350, HIGH = 2000, BESIDE = 2500;
+	TNavNode* foot = nullptr;
+	f32 nearest = BESIDE;
+	for (i32 i = 0; i < g_pGroundNodes->nodeCount; i++) {
+		TNavNode& node = g_pGroundNodes->nodes[i];
+		const f32 way = LevelDistance(node.pos, top), height = (top + KNEE - node.pos - FROM_NODE_TO_KNEE).y;
+		if (way < nearest && height > LOW && height < HIGH && g_pGroundNodes->AreJoined(node, start) &&
+		    NavTrace(top + KNEE, QVec3{node.pos.x, top.y, node.pos.z} + KNEE, {}, GROUND_MASK).fraction == 1) {
+			nearest = way;
+			foot = &node;
+		}
+	}
+	return foot;
+}
+
 // The node nearest to a marker may be behind a wall from it. The graph knows no trains: the node nearest to a seat may be on the
 // ground below it. From above, others count only if they are beside the marker: from a roof he sees the hill across the street.
 TNavNode* CTAIBaseBehavior::FindNodeAt(const QVec3& place, CEntity* walker) const {
 	static constexpr f32 BESIDE = 5000;
 	TNavNode* nearest = g_pGroundNodes->FindNodeHeap(place, walker);
 	const TraceResult ground = TraceGroundBelow(place, walker ? 0 : u32(ET_CUSTOM));
+	const TNavNode* start = m_pActor->GetFrameNode();
+	const bool isOnIsland = nearest && start && !g_pGroundNodes->AreJoined(*nearest, *start);
+	if (TNavNode* foot = isOnIsland ? FindFootOf(ground.end, *start) : nullptr) {
+		return foot;
+	}
 	const bool isBelow = !walker && nearest && nearest->pos.y < ground.end.y;
 	const bool isOnTrain = isBelow && ground.entity != NO_ENTITY;
 	const bool isBehind = !walker && !isOnTrain && nearest && IsBehindWall(ground.end, *nearest, 0);

@@ -8,7 +8,7 @@
 struct WalkGame : HuntGame {
 	CEntity& flag = *Add(ET_CUSTOM, {BEGIN + 4 * STEP + 700, 0, 500});
 
-	WalkGame() : HuntGame("box -30000 -500 -30000  30000 0 30000\n") {
+	explicit WalkGame(const char* solids = "") : HuntGame(std::string("box -30000 -500 -30000  30000 0 30000\n") + solids) {
 		flag.SetName("flag", false);
 		hunter.m_EnemyMemory.m_nEnemyMemoryState = EMS_NONE;
 	}
@@ -52,6 +52,24 @@ TEST_CASE_FIXTURE(WalkGame, "He stops beside somebody who stands at his goal") {
 		DeleteBehavior(attack);
 		attack = nullptr;
 	}
+}
+
+struct TableGame : WalkGame {
+	TableGame() : WalkGame("box 7000 0 -1000  11000 800 1000\n") {}
+};
+
+TEST_CASE_FIXTURE(TableGame, "Who is sent onto a table whose nodes lead nowhere goes to its foot") {
+	ground.nodes[5].pos.x = 6000;
+	ground.nodes[5].linkCount = 1; // back
+	for (const i32 top : {6, 7}) {
+		ground.nodes[top].pos.y = 800;
+		ground.nodes[top].linkCount = 0;
+	}
+	ground.NumberParts();
+	ground.IndexNodes(false);
+	flag.origin = {8000, 820, 0};
+	CHECK(Run("movetopoint walk move movetomarker flag", 30) == ebrGoalReached);
+	CHECK(ground.FindNode(hunter.origin)->id >= 4);
 }
 
 TEST_CASE_FIXTURE(WalkGame, "Without a target he stays") {

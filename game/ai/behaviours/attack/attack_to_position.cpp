@@ -11,7 +11,6 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/move/way_round_people.h"
-#include "game/ai/behaviours/move/way_round_vehicle.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/goal_criteria.h"
@@ -225,7 +224,7 @@ bool CTAIBAttackToPosition::MoveToPoint() {
 	if (m_bMovingTarget && m_eTargetMode != ENEMY && isOnHisFloor && IsNearEnough() && !IsWallBefore(m_vTarget)) {
 		return SetPhase(EXACT_MOVE) && MoveExactly(); // the last node may be where the other one stands, or behind him
 	}
-	bool isArrived = IsBeforeOthers();
+	bool isArrived = !m_bMovingTarget && IsBeforeOthers(*this, m_vTarget);
 	if (!isArrived && !FollowPath(&isArrived)) {
 		return false;
 	}
@@ -315,13 +314,6 @@ bool CTAIBAttackToPosition::IsNearEnough() const {
 	                        (m_bMovingTarget && way < BESIDE_GOAL && m_pActor->AIR_IsPlaceTaken(m_vTarget)));
 }
 
-// Whether somebody stands at his marker, so that the nodes would lead him into the others who have gathered there.
-bool CTAIBAttackToPosition::IsBeforeOthers() const {
-	static constexpr f32 NEAR = 2500;
-	return !m_bMovingTarget && LevelDistance(m_pActor->origin, m_vTarget) < NEAR && m_pActor->AIR_IsPlaceTaken(m_vTarget) &&
-	       CanLeavePath(m_vTarget);
-}
-
 // Whether he still has to go some steps to somebody, because no node is nearer to that one, or another visitor stands there.
 static bool IsAway(const CActor& actor, const CEntity* goal) {
 	static constexpr f32 BESIDE = 900;
@@ -344,12 +336,9 @@ bool CTAIBAttackToPosition::MoveExactly() {
 	}
 	const bool follows = m_bMovingTarget && !m_pActor->AIR_IsPlaceTaken(m_vTarget); // somebody who walks
 	const QVec3 goal = IsPrecise() || follows ? m_vTarget : FindFreePlace(*m_pActor, m_vTarget);
-	const QVec3 corner = FindStepRoundVehicle(m_pActor->origin, goal);
-	const QVec3 step = corner == goal ? FindStepRoundPeople(*m_pActor, goal) : corner;
-	m_dwState |= AIBS_DONTCHECKOBSTACLE; // nobody turns him away from these steps,
-	m_pActor->ClearDelay3();             // and he pushes nobody,
+	const QVec3 step = PassOthers(*this, goal);
 	if (IsPrecise() && !m_bMovingTarget && m_flHeldUpFor < PUSH) {
-		PushAwayFrom(*m_pActor, m_vTarget); // except who stands idly at his marker
+		PushAwayFrom(*m_pActor, m_vTarget); // who stands idly at his marker
 	}
 	const CPhysicShadow* body = m_pActor->GetMover();
 	if (body && body->m_nMoveMode == MSJM_EXACT) {

@@ -55,7 +55,6 @@ private:
 	bool LookLikeMarker();
 	bool IsPrecise() const { return m_bExact || m_eTargetMode == MARKER_EXACT; }
 	bool IsNearEnough() const;
-	bool IsBeforeOthers() const;
 	bool MoveExactly();
 
 	TEntityRef m_Marker;

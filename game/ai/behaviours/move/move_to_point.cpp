@@ -6,6 +6,7 @@
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/move/way_round_people.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/goal_criteria.h"
@@ -168,6 +169,9 @@ bool CTAIBMoveToPoint::Evaluate() {
 	if (m_eMoveMode != TG_AUTO || m_pPath) {
 		TakeTravelGait(*m_pActor, m_eMoveMode, m_eMoveMode == TG_AUTO ? GetAutomaticGait() : 0);
 	}
+	if (m_eTarget == MARKER && m_pCurrent && m_pMoveGoal && MeetsOthersAt(m_pMoveGoal->pos)) {
+		return GatherAt(m_pMoveGoal->pos);
+	}
 	InvalidateNodeDistance();
 	const Way way = FollowPath(false);
 	if (way == Way::ARRIVED) {
@@ -178,6 +182,27 @@ bool CTAIBMoveToPoint::Evaluate() {
 	}
 	UpdateFacing();
 	return WalkAndFight();
+}
+
+bool CTAIBMoveToPoint::MeetsOthersAt(const QVec3& place) const {
+	const CEntity* other = IsGoalTaken() ? GetOccupant(*m_pCurrent) : nullptr;
+	const bool isPerson = other && (other->m_dwType & (ET_ACTOR | ET_PLAYER));
+	return IsPointApproached() || (isPerson && CanLeavePath(place)) || IsBeforeOthers(*this, place);
+}
+
+// Several who are sent to one marker stand around the first.
+bool CTAIBMoveToPoint::GatherAt(const QVec3& place) {
+	static constexpr f32 AT_NODE = 550; // the first doesn't stand exactly there
+	const QVec3 goal = FindFreePlace(*m_pActor, place, AT_NODE), step = PassOthers(*this, goal);
+	SteerToPoint(step);
+	LookStraight();
+	const bool isThere = !ApplyMoveDirection(step, true) && step == goal;
+	if (isThere || IsHeldUp()) {
+		Halt();
+		return End(ebrGoalReached);
+	}
+	FightOn();
+	return true;
 }
 
 i32 CTAIBMoveToPoint::GetAutomaticGait() const {

@@ -61,6 +61,8 @@ private:
 	CActor* GetFriend() const;
 	i32 GetAutomaticGait() const;
 	void UpdateFacing();
+	bool MeetsOthersAt(const QVec3& place) const;
+	bool GatherAt(const QVec3& place);
 
 	Target m_eTarget = NOWHERE;
 	Facing m_eFacing = FACE_AUTO;

@@ -8,6 +8,7 @@
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
+#include "game/ai/behaviours/move/way_round_vehicle.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/entities/traces/trace_request.h"
@@ -80,11 +81,11 @@ static bool IsTakenBefore(const CActor& actor, const QVec3& place, f32 room) {
 	return isTaken;
 }
 
-QVec3 FindFreePlace(CActor& actor, const QVec3& place) {
-	static constexpr f32 INSIDE = 400, ROOM = 550;
+QVec3 FindFreePlace(CActor& actor, const QVec3& place, f32 inside) {
+	static constexpr f32 ROOM = 550;
 	static constexpr i32 RINGS = 2, PLACES = 8;
 	static constexpr f32 BESIDE = 850, TURN = 360.0f / PLACES;
-	if (!IsTakenBefore(actor, place, INSIDE)) {
+	if (!IsTakenBefore(actor, place, inside)) {
 		return place;
 	}
 	const QVec3 centre = {place.x, actor.origin.y, place.z}, out = actor.origin - centre;
@@ -101,4 +102,18 @@ QVec3 FindFreePlace(CActor& actor, const QVec3& place) {
 		}
 	}
 	return best;
+}
+
+bool IsBeforeOthers(const CTAIBaseBehavior& walker, const QVec3& place) {
+	static constexpr f32 NEAR = 2500;
+	const CActor& actor = *walker.m_pActor;
+	return LevelDistance(actor.origin, place) < NEAR && actor.AIR_IsPlaceTaken(place) && walker.CanLeavePath(place);
+}
+
+QVec3 PassOthers(CTAIBaseBehavior& walker, const QVec3& place) {
+	CActor& actor = *walker.m_pActor;
+	walker.m_dwState |= AIBS_DONTCHECKOBSTACLE;
+	actor.ClearDelay3();
+	const QVec3 corner = FindStepRoundVehicle(actor.origin, place);
+	return corner == place ? FindStepRoundPeople(actor, place) : corner;
 }
