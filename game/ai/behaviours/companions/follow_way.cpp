@@ -41,8 +41,9 @@ f32 CTAIBFollow::GetLedge(const QVec3& place) const {
 	static constexpr f32 STRIDE = 100, AHEAD = 700, STEP = 300;
 	static constexpr BBox POINT = {};
 	const QVec3 &here = m_pActor->origin, way = Normalized(QVec3{place.x - here.x, 0, place.z - here.z});
+	const f32 length = std::min(AHEAD, LevelDistance(here, place)); // his place may be at the foot of it
 	f32 ground = here.y;
-	for (f32 at = STRIDE; at <= AHEAD; at += STRIDE) {
+	for (f32 at = STRIDE; at <= length; at += STRIDE) {
 		const QVec3 above = here + way * at + QVec3{0, 2 * JUMP, 0}, below = above - QVec3{0, 4 * JUMP, 0};
 		TraceResult hit{};
 		TraceRequest request{&hit, &above, &below, &POINT, GROUND_MASK};
