@@ -4,6 +4,7 @@
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
+#include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
@@ -24,13 +25,31 @@ static bool IsBehind(const QVec3& door, const QVec3& place, const QVec3& next) {
 }
 
 // Who is through a door leaves it to the next one, instead of waiting for him behind it.
+// On stairs nothing parts two who have got inside one another and go the same way. So the one behind lets the other go ahead.
+static bool MustFallBehind(const CActor& actor, const QVec3& way) {
+	static constexpr f32 LEVEL = 0.3f, INSIDE = 350, HIGH = 1000, WALKS = 500;
+	const QVec3 ahead = Normalized({way.x, 0, way.z});
+	if (!g_pAIManager || std::fabs(way.y) < LEVEL * Dot(way, ahead)) {
+		return false;
+	}
+	for (i32 slot : g_pAIManager->m_Monsters) {
+		const CMonster& other = *g_pAIManager->m_Monsters[slot];
+		const QVec3 apart = other.origin - actor.origin;
+		if (&other != &actor && std::hypot(apart.x, apart.z) < INSIDE && std::fabs(apart.y) < HIGH && Dot(apart, ahead) > 0 &&
+		    Dot(other.m_vVelocity, ahead) > WALKS) {
+			return true;
+		}
+	}
+	return false;
+}
+
 EStopKind CTAIBaseBehavior::NeedStop() {
 	CDoor* door = m_pPath ? GetDoor(m_pPath->m_Door.Get()) : nullptr;
 	if (door && LevelDistance(m_pActor->origin, door->m_vCentre) < door->m_fPassRadius &&
 	    !IsBehind(door->m_vCentre, m_pActor->origin, m_pCurrent->pos) && !door->RequestPassage(m_pActor)) {
 		return ESK_STOP_AND_HOLD;
 	}
-	if (NeedStopForDirection() || NeedStopForDoorWait()) {
+	if (NeedStopForDirection() || NeedStopForDoorWait() || MustFallBehind(*m_pActor, m_pCurrent->pos - m_pActor->origin)) {
 		return ESK_STOP;
 	}
 	const EStopKind wait = WaitForOccupant();
