@@ -54,7 +54,8 @@ f32 CTAIBFollow::GetLedge(const QVec3& place) const {
 			return 0;
 		}
 		if (ground - before > STEP) {
-			return ground - here.y < JUMP ? ground - here.y : 0;
+			const bool isParapet = LeadsOverEdge({above.x, ground, above.z}, way); // with a depth behind it
+			return ground - here.y < JUMP && !isParapet ? ground - here.y : 0;
 		}
 	}
 	return 0;
@@ -79,8 +80,8 @@ void CTAIBFollow::StepOntoSpot(const CEntity& leader) {
 	static constexpr f32 HIGHER = 300;
 	const QVec3 step = GetNextStep(leader);
 	CMonsterShadow* shadow = m_pActor->m_pShadow;
-	const bool isHeldUp = IsBlocked() && (m_pActor->m_dwMonsterFlags & MNF_ON_GROUND);
-	const f32 ledge = shadow && isHeldUp && leader.origin.y > m_pActor->origin.y + HIGHER ? GetLedge(step) : 0;
+	const bool mayJump = shadow && (shadow->m_dwContacts & SHC_MAY_JUMP); // not again before he has landed, or he would fly up metres
+	const f32 ledge = mayJump && IsBlocked() && leader.origin.y > m_pActor->origin.y + HIGHER ? GetLedge(step) : 0;
 	if (ledge > 0) {
 		StopPointApproach(); // only who walks by himself can jump
 		shadow->AddVelocity({0, std::sqrt(-2 * shadow->m_Template.gravity * ledge), 0});
