@@ -94,7 +94,7 @@ bool CNodeStorage::IsInStraightReach(CEntity& entity, const TNavNode& node) {
 }
 
 // Cells only list the nodes that can be the nearest ones, so this looks at all.
-TNavNode* CNodeStorage::FindWayOut(const QVec3& here, CEntity& entity, QVec3* corner) {
+TNavNode* CNodeStorage::FindWayOut(const QVec3& here, CEntity& entity, QVec3* corner, const TNavNode* joined) {
 	static constexpr i32 CANDIDATES = 20; // in a nook the nearest ones may all be behind its walls
 	static constexpr f32 FAR_AROUND[] = {1500, 3000, 6000};
 	const f32 step = std::max(sv_level_upstep.Float(), 1.0f);
@@ -103,10 +103,14 @@ TNavNode* CNodeStorage::FindWayOut(const QVec3& here, CEntity& entity, QVec3* co
 		const f32 rise = place.y - here.y;
 		return rise >= -step && rise <= NODE_HEIGHT + step + std::hypot(place.x - here.x, place.z - here.z);
 	};
+	const auto mayServe = [&](const TNavNode& node) {
+		static constexpr f32 BESIDE = 3000; // farther away an island may be across a river
+		return !joined || (AreJoined(node, *joined) && Distance(node.pos, here) < BESIDE);
+	};
 	const COpenListUse use;
 	openCount = 0;
 	for (i32 i = 0; i < nodeCount; i++) {
-		if (!(nodes[i].flags & NNF_FLY) && nodes[i].linkCount && canWalkTo(nodes[i].pos)) {
+		if (!(nodes[i].flags & NNF_FLY) && nodes[i].linkCount && canWalkTo(nodes[i].pos) && mayServe(nodes[i])) {
 			PushCandidate(nodes[i], VectorLengthSquared(nodes[i].pos - here));
 		}
 	}

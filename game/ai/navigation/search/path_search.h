@@ -36,7 +36,7 @@ private:
 };
 
 // The way of an actor to a known node, counted in his squad's visits. It may begin and end at locked nodes. Where the nearest
-// node has no links, or no way leads on and it is behind a wall, the way begins at another node near him. Set all other values of
+// node has no links, or no way leads on from it and it is behind a wall or on a table, the way begins at another node near him. Set all other values of
 // the criterion before this call.
 template <class TCriterion>
 CNodePath* SearchWay(TNodeSearch<TCriterion>& search, CActor& actor, TNavNode* start, TNavNode* goal) {
@@ -49,10 +49,14 @@ CNodePath* SearchWay(TNodeSearch<TCriterion>& search, CActor& actor, TNavNode* s
 	search.SetActorBounds(actor);
 	search.PrepareLocksIf(true);
 	CNodePath* way = search.Search(search.GetSquad());
-	if (!way && start && start != goal && search.IsBehindWall(actor)) {
-		search.BeginBeside(actor);
-		search.PrepareLocksIf(true);
-		way = search.Search(search.GetSquad());
+	if (!way && start && start != goal) {
+		const bool isBehindWall = search.IsBehindWall(actor);
+		const bool isOnIsland = goal && !search.m_pStorage->AreJoined(*start, *goal); // such as the top of a table beside him
+		if (isBehindWall || isOnIsland) {
+			search.BeginBeside(actor, isBehindWall ? nullptr : goal);
+			search.PrepareLocksIf(true);
+			way = search.Search(search.GetSquad());
+		}
 	}
 	return way;
 }

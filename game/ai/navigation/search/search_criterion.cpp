@@ -43,8 +43,8 @@ void CNodeSearchBase::SetActorBounds(CActor& actor) {
 	m_wOptions |= NSO_CHECK_SIZE;
 }
 
-void CNodeSearchBase::BeginBeside(CActor& actor) {
-	if (TNavNode* node = m_pStorage->FindWayOut(actor.origin, actor, nullptr)) {
+void CNodeSearchBase::BeginBeside(CActor& actor, const TNavNode* joined) {
+	if (TNavNode* node = m_pStorage->FindWayOut(actor.origin, actor, nullptr, joined)) {
 		m_pStartNode = node;
 	}
 }

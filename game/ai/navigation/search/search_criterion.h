@@ -41,8 +41,8 @@ public:
 	void ForbidClimbs() { m_wForbiddenLinks |= NLF_CLIMB; }
 	// The actor's; null for an actor without one.
 	CTAIMaster* GetSquad() const;
-	void BeginBeside(CActor& actor);
-	bool IsBehindWall(CActor& actor) const; // the start node
+	void BeginBeside(CActor& actor, const TNavNode* joined = nullptr); // at a node that has a way to "joined"
+	bool IsBehindWall(CActor& actor) const;                            // the start node
 	// Lets a search that starts or ends at a locked node pass all locked nodes.
 	void PrepareLocksIf(bool wanted);
 	virtual void PrepareLocks();
