@@ -169,9 +169,13 @@ bool CTAIBMoveToPoint::Evaluate() {
 	if (m_eMoveMode != TG_AUTO || m_pPath) {
 		TakeTravelGait(*m_pActor, m_eMoveMode, m_eMoveMode == TG_AUTO ? GetAutomaticGait() : 0);
 	}
+	if (m_eTarget == MARKER && IsOnSamePlatform(m_vTarget)) {
+		return GatherAt(m_vTarget); // the nodes stay behind a boat
+	}
 	if (m_eTarget == MARKER && m_pCurrent && m_pMoveGoal && MeetsOthersAt(m_pMoveGoal->pos)) {
 		return GatherAt(m_pMoveGoal->pos);
 	}
+	StopPointApproach();
 	InvalidateNodeDistance();
 	const Way way = FollowPath(false);
 	if (way == Way::ARRIVED) {
@@ -185,9 +189,11 @@ bool CTAIBMoveToPoint::Evaluate() {
 }
 
 bool CTAIBMoveToPoint::MeetsOthersAt(const QVec3& place) const {
+	static constexpr f32 NEAR = 3000; // farther away he was on his way to a marker that has left his boat
 	const CEntity* other = IsGoalTaken() ? GetOccupant(*m_pCurrent) : nullptr;
 	const bool isPerson = other && (other->m_dwType & (ET_ACTOR | ET_PLAYER));
-	return IsPointApproached() || (isPerson && CanLeavePath(place)) || IsBeforeOthers(*this, place);
+	return (IsPointApproached() && LevelDistance(m_pActor->origin, place) < NEAR) || (isPerson && CanLeavePath(place)) ||
+	       IsBeforeOthers(*this, place);
 }
 
 // Several who are sent to one marker stand around the first.
