@@ -24,7 +24,6 @@ static bool IsBehind(const QVec3& door, const QVec3& place, const QVec3& next) {
 	return LevelDistance(place, door) > DOORWAY && Dot(next - place, door - place) < 0;
 }
 
-// Who is through a door leaves it to the next one, instead of waiting for him behind it.
 // On stairs nothing parts two who have got inside one another and go the same way. So the one behind lets the other go ahead.
 static bool MustFallBehind(const CActor& actor, const QVec3& way) {
 	static constexpr f32 LEVEL = 0.3f, INSIDE = 350, HIGH = 1000, WALKS = 500;
@@ -43,6 +42,7 @@ static bool MustFallBehind(const CActor& actor, const QVec3& way) {
 	return false;
 }
 
+// Who is through a door leaves it to the next one, instead of waiting for him behind it.
 EStopKind CTAIBaseBehavior::NeedStop() {
 	CDoor* door = m_pPath ? GetDoor(m_pPath->m_Door.Get()) : nullptr;
 	if (door && LevelDistance(m_pActor->origin, door->m_vCentre) < door->m_fPassRadius &&
