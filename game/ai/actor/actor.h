@@ -300,6 +300,7 @@ public:
 	void ClearDelay3() { m_fDelay3End = 0; }
 	bool SeparateFrom(const CEntity& other);
 	void YieldToPlayers(const CEntity* except = nullptr);
+	void LetPlayersThrough();
 	const QVec3& GetObstacleForce();
 	void DrawObstacleSensors();
 

@@ -9,7 +9,6 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
-#include "game/ai/behaviours/orders/hold_position.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/tai_debugger.h"
 #include "game/core/ai_cvars.h"
@@ -291,7 +290,7 @@ void CActor::StandIdle() {
 	AIC_StopMove();
 	AIC_BodyYawToLegs();
 	AIC_SetAimPitch(0);
-	LetPlayersThrough(*this);
+	LetPlayersThrough();
 	u32 aimMode = TURN_LEGS;
 	QVec3 position;
 	i32 type;

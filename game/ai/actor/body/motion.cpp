@@ -223,6 +223,13 @@ void CActor::YieldToPlayers(const CEntity* except) {
 	}
 }
 
+// Who keeps a post in a doorway or corridor, or has nothing to do there, would lock players in. But who stops inside him has to come out.
+void CActor::LetPlayersThrough() {
+	if (!IsDelay3Running() && !AIR_IsPlaceTaken(origin)) {
+		YieldToPlayers();
+	}
+}
+
 // Doesn't count who only passes by or is hidden, nor a player who presses against a door there: he would be thrown to and fro.
 static bool StandsAt(const CMonster& creature, const QVec3& place) {
 	static constexpr f32 INSIDE = 400, HIGH = 1000; // HIGH: he may lie on a crate

@@ -8,7 +8,6 @@
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
-#include "game/ai/behaviours/orders/hold_position.h"
 #include "game/ai/navigation/search/finding_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/ai_timer.h"
@@ -48,7 +47,7 @@ void CTAIBIdle::Stop() {
 
 bool CTAIBIdle::Evaluate() {
 	static constexpr u32 FACING_ALARM = 0; // a step of looking around
-	LetPlayersThrough(*m_pActor);
+	m_pActor->LetPlayersThrough();
 	if (UpdateSubBehavior()) {
 		return true;
 	}

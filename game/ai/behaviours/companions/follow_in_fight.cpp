@@ -1,4 +1,4 @@
-// Where he stands while he or his leader fights.
+// Which fight he takes part in, and who else follows his leader.
 #include <algorithm>
 
 #include "engine/math/angles.h"

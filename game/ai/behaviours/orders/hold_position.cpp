@@ -175,14 +175,8 @@ bool CTAIBHoldPosition::WantsPistol() {
 
 // --- A frame. It never ends by itself
 
-void LetPlayersThrough(CActor& actor) {
-	if (!actor.IsDelay3Running() && !actor.AIR_IsPlaceTaken(actor.origin)) {
-		actor.YieldToPlayers();
-	}
-}
-
 bool CTAIBHoldPosition::Evaluate() {
-	LetPlayersThrough(*m_pActor);
+	m_pActor->LetPlayersThrough();
 	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
 	if (m_bDefend) {
 		m_bNoEnemy = !m_pActor->HasEnemy();

@@ -11,9 +11,6 @@
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/entities/entity_ref.h"
 
-// Who keeps a post in a doorway or corridor, or has nothing to do there, would lock players in. But who stops inside him has to come out.
-void LetPlayersThrough(CActor& actor);
-
 class CTAIBHoldPosition : public CTAIBaseBehavior {
 public:
 	CTAIBHoldPosition();

@@ -9,7 +9,6 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/move/travel_words.h"
-#include "game/ai/behaviours/orders/hold_position.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/core/ai_timer.h"
 #include "game/core/alarm_types.h"
@@ -81,7 +80,7 @@ bool CTAIBWaitOnPosition::Begin() {
 }
 
 bool CTAIBWaitOnPosition::Evaluate() {
-	LetPlayersThrough(*m_pActor);
+	m_pActor->LetPlayersThrough();
 	UpdateEnemyContact();
 	if (!UpdateSubBehavior() && (m_eState == ON_POSITION || m_eState == BACK_TO_POSITION)) {
 		KeepPost();
