@@ -12,7 +12,7 @@
 #include "game/core/game_clock.h"
 #include "game/core/units.h"
 #include "game/entities/manager/entity_manager.h"
-#include "game/objects/doors/door.h"
+#include "game/objects/doors/door_ex.h"
 #include "game/physics/library/bodies/body.h"
 #include "game/physics/library/collision/primitives.h"
 #include "game/physics/library/collision/space.h"
@@ -337,7 +337,9 @@ void CCommonShadow::Update(CEntity* entity, CPhysicGeom* contact) {
 	dJointMotionSetSteps(m_pJoint, g_pPhysicThread->GetFrameSteps());
 	dBodyEnable(m_pBody);
 	if (entity->m_dwType == ET_DOOREX) {
-		dGeomSetCategoryBits(geom, static_cast<CDoor*>(entity)->IsPassable() ? ECLB_GEOM_OPENDOOR : ECLB_GEOM_STATIC);
+		// Also while it closes: soldiers in its way would be thrown aside.
+		const bool isOpen = static_cast<CDoorEx*>(entity)->m_dwDoorFlags & DXF_OPENED;
+		dGeomSetCategoryBits(geom, isOpen ? ECLB_GEOM_OPENDOOR : ECLB_GEOM_STATIC);
 		dGeomUpdateCollideMask(geom);
 	}
 }
