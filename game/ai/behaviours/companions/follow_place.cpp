@@ -62,7 +62,8 @@ QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
 		return leader.origin + AngleForward(leader.angles) * GetDistanceFrom(leader);
 	}
 	const QVec3 left = AngleSideVector(leader.angles), back = -AngleForward(leader.angles);
-	const QVec3 ways[] = {back, left, -left, back, Normalized(back + left), Normalized(back - left)};
+	const QVec3 behind = m_pActor->AIR_GetEnemyPtr() ? back * 0.75f : back; // in a fight far enough aside to shoot past him
+	const QVec3 ways[] = {back, left, -left, back, Normalized(behind + left), Normalized(behind - left)};
 	return leader.origin + ways[m_nReserved16] * GetDistanceFrom(leader);
 }
 
