@@ -14,6 +14,7 @@
 
 static constexpr QVec3 KNEE = {0, 600, 0}; // above steps
 static constexpr QVec3 FROM_NODE_TO_KNEE = {0, 300, 0};
+static constexpr f32 FROM_FLOOR_TO_NODE = 300;
 static constexpr u32 PLATFORMS = ET_CUSTOM | ET_SIMPLEPHYSIC | ET_COMPOSITEPHYSIC; // lifts, boats and bridges
 
 // With less than that room to each side. In a doorway he may touch the jamb on the way: his feelers lead him past it.
@@ -111,16 +112,20 @@ bool CTAIBaseBehavior::IsBeyondPit(const QVec3& place) const {
 	return isWide && isSteep;
 }
 
-// The nodes on a table or crate lead nowhere. The node at its foot, on the same side of a wall; null for other places.
-static TNavNode* FindFootOf(const QVec3& top, const TNavNode& start) {
+// The nodes on a table, bench or crate lead nowhere. For a place on it or beside it: the node at its foot, on the same side of a wall, from
+// which a way leads to "joined"; null for other places.
+static TNavNode* FindFootOf(const TNavNode& top, const QVec3& place, const TNavNode* joined) {
 	static constexpr f32 LOW = 350, HIGH = 2000, BESIDE = 2500;
+	const QVec3 from = place + QVec3{0, LOW, 0};
+	const f32 height = std::max(top.pos.y, place.y + FROM_FLOOR_TO_NODE);
 	TNavNode* foot = nullptr;
 	f32 nearest = BESIDE;
 	for (i32 i = 0; i < g_pGroundNodes->nodeCount; i++) {
 		TNavNode& node = g_pGroundNodes->nodes[i];
-		const f32 way = LevelDistance(node.pos, top), height = (top + KNEE - node.pos - FROM_NODE_TO_KNEE).y;
-		if (way < nearest && height > LOW && height < HIGH && g_pGroundNodes->AreJoined(node, start) &&
-		    NavTrace(top + KNEE, QVec3{node.pos.x, top.y, node.pos.z} + KNEE, {}, GROUND_MASK).fraction == 1) {
+		const f32 way = LevelDistance(node.pos, place), rise = height - node.pos.y;
+		if (way < nearest && rise > LOW && rise < HIGH &&
+		    (joined ? g_pGroundNodes->AreJoined(node, *joined) : !g_pGroundNodes->AreJoined(node, top)) &&
+		    NavTrace(from, {node.pos.x, from.y, node.pos.z}, {}, GROUND_MASK).fraction == 1) {
 			nearest = way;
 			foot = &node;
 		}
@@ -135,9 +140,11 @@ TNavNode* CTAIBaseBehavior::FindNodeAt(const QVec3& place, CEntity* walker) cons
 	TNavNode* nearest = g_pGroundNodes->FindNodeHeap(place, walker);
 	const TraceResult ground = TraceGroundBelow(place, walker ? 0 : u32(ET_CUSTOM));
 	const TNavNode* start = m_pActor->GetFrameNode();
-	const bool isOnIsland = nearest && start && !g_pGroundNodes->AreJoined(*nearest, *start);
-	if (TNavNode* foot = isOnIsland ? FindFootOf(ground.end, *start) : nullptr) {
-		return foot;
+	if (nearest && start && !g_pGroundNodes->AreJoined(*nearest, *start)) {
+		const TNavNode* ownFoot = FindFootOf(*start, m_pActor->origin, nullptr); // he may stand beside a table, too
+		if (TNavNode* foot = FindFootOf(*nearest, ground.end, ownFoot ? ownFoot : start)) {
+			return foot;
+		}
 	}
 	const bool isBelow = !walker && nearest && nearest->pos.y < ground.end.y;
 	const bool isOnTrain = isBelow && ground.entity != NO_ENTITY;

@@ -58,7 +58,7 @@ struct TableGame : WalkGame {
 	TableGame() : WalkGame("box 7000 0 -1000  11000 800 1000\n") {}
 };
 
-TEST_CASE_FIXTURE(TableGame, "Who is sent onto a table whose nodes lead nowhere goes to its foot") {
+TEST_CASE_FIXTURE(TableGame, "Who is sent onto a table whose nodes lead nowhere, or to a seat beside it, goes to its foot") {
 	ground.nodes[5].pos.x = 6000;
 	ground.nodes[5].linkCount = 1; // back
 	for (const i32 top : {6, 7}) {
@@ -67,7 +67,13 @@ TEST_CASE_FIXTURE(TableGame, "Who is sent onto a table whose nodes lead nowhere 
 	}
 	ground.NumberParts();
 	ground.IndexNodes(false);
-	flag.origin = {8000, 820, 0};
+	SUBCASE("onto it") {
+		flag.origin = {8000, 820, 0};
+	}
+	SUBCASE("beside it") {
+		flag.origin = {7300, 20, 1500};
+	}
+	REQUIRE(ground.FindNode(flag.origin)->id == 6);
 	CHECK(Run("movetopoint walk move movetomarker flag", 30) == ebrGoalReached);
 	CHECK(ground.FindNode(hunter.origin)->id >= 4);
 }
