@@ -22,19 +22,10 @@ bool CTAIBaseBehavior::IsBehindWall(const QVec3& here, const TNavNode& node, f32
 	return NavTrace(here + KNEE, node.pos + FROM_NODE_TO_KNEE, {{-room, 0, -room}, {room, 0, room}}, GROUND_MASK).fraction < 1;
 }
 
-// Whether the ground on the straight way up to the node rises by more than a step at once, as at the open side of stairs.
+// As at the open side of stairs.
 bool CTAIBaseBehavior::IsBelowLedge(const QVec3& here, const TNavNode& node) {
-	static constexpr f32 STEP = 350, STRIDE = 250;
-	const QVec3 from = here + KNEE, way = node.pos + FROM_NODE_TO_KNEE - from;
-	const i32 count = way.y > STEP ? i32(VectorLength(way) / STRIDE) : 0;
-	f32 ground = here.y;
-	for (i32 i = 1; i <= count; i++) {
-		const f32 before = std::exchange(ground, TraceGround(from + way * (f32(i) / f32(count)), {}).end.y);
-		if (ground - before > STEP) {
-			return true;
-		}
-	}
-	return false;
+	static constexpr f32 HIGHER = 650;
+	return node.pos.y > here.y + HIGHER && IsLedgeBetween(here, node.pos);
 }
 
 bool CTAIBaseBehavior::LeadsOverEdge(const QVec3& here, const QVec3& way) {

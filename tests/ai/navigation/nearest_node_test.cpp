@@ -36,16 +36,18 @@ TEST_CASE("who is stuck gets a node that leads on, beside all walls, and not bel
 	CHECK(!game.ground.FindWayOut(entity->origin, *entity, nullptr));
 }
 
-TEST_CASE("who stands beside a table with nodes on it gets the node on the floor from which a way leads to his goal") {
-	NavGame game;
-	game.Draw({{400, 700, 0}, {400, 700, 600}, {1500, 300, 0}, {2500, 300, 0}, {9000, 300, 0}},
-	          {{0, 1}, {1, 0}, {2, 3}, {3, 2}, {3, 4}, {4, 3}});
-	CEntity* entity = game.Add(ET_CUSTOM, {});
-	entity->localBox = {{-100, 0, -100}, {100, 500, 100}};
-	game.ground.NumberParts();
-	CHECK(game.ground.FindWayOut(entity->origin, *entity, nullptr, &game.ground.nodes[4])->id == 2);
-	entity->origin.x = -3000; // farther away it may be across a river
-	CHECK(!game.ground.FindWayOut(entity->origin, *entity, nullptr, &game.ground.nodes[4]));
+TEST_CASE(
+	"who stands beside a table with nodes on it gets the node on the floor from which a way leads to his goal, but none behind a trench") {
+	for (const bool hasTrench : {false, true}) {
+		NavGame game(std::string("box -9000 -500 -9000  ") + (hasTrench ? "700" : "1200") + " 0 9000\nbox 1200 -500 -9000  9000 0 9000\n");
+		game.Draw({{400, 700, 0}, {400, 700, 600}, {1500, 300, 0}, {2500, 300, 0}, {9000, 300, 0}},
+		          {{0, 1}, {1, 0}, {2, 3}, {3, 2}, {3, 4}, {4, 3}});
+		CEntity* entity = game.Add(ET_CUSTOM, {});
+		entity->localBox = {{-100, 0, -100}, {100, 500, 100}};
+		game.ground.NumberParts();
+		const TNavNode* node = game.ground.FindWayOut(entity->origin, *entity, nullptr, &game.ground.nodes[4]);
+		CHECK((node ? node->id : NO_NODE) == (hasTrench ? NO_NODE : 2));
+	}
 }
 
 TEST_CASE("where walls are before all nodes, he gets the one that he can reach round a corner on firm ground") {

@@ -104,7 +104,7 @@ TNavNode* CNodeStorage::FindWayOut(const QVec3& here, CEntity& entity, QVec3* co
 		return rise >= -step && rise <= NODE_HEIGHT + step + std::hypot(place.x - here.x, place.z - here.z);
 	};
 	const auto mayServe = [&](const TNavNode& node) {
-		static constexpr f32 BESIDE = 3000; // farther away an island may be across a river
+		static constexpr f32 BESIDE = 6000;
 		return !joined || (AreJoined(node, *joined) && Distance(node.pos, here) < BESIDE);
 	};
 	const COpenListUse use;
@@ -123,7 +123,8 @@ TNavNode* CNodeStorage::FindWayOut(const QVec3& here, CEntity& entity, QVec3* co
 	const auto isFree = [&entity](const QVec3& from, const QVec3& to) { return IsFreeWay(entity, from, to); };
 	const auto findFrom = [&](const QVec3& from) {
 		TNavNode** const end = near + count;
-		TNavNode** const node = std::find_if(near, end, [&](const TNavNode* each) { return isFree(from, each->pos); });
+		TNavNode** const node = std::find_if(
+			near, end, [&](const TNavNode* each) { return isFree(from, each->pos) && !(joined && IsLedgeBetween(from, each->pos)); });
 		return node == end ? nullptr : *node;
 	};
 	TNavNode* free = findFrom(here);

@@ -84,7 +84,7 @@ public:
 	bool IsInStraightReach(CEntity& entity, const TNavNode& node);
 	// For who is stuck: the nearest node with links to which no wall stands in his way, or null. He isn't led down over an edge.
 	// With a corner it may also be a node to which he first has to go round that corner; otherwise the corner isn't changed. With "joined" it
-	// is one beside him that has a way to that node.
+	// is one that has a way to that node, and is on the same ground as he.
 	TNavNode* FindWayOut(const QVec3& here, CEntity& entity, QVec3* corner, const TNavNode* joined = nullptr);
 	// For code that holds a COpenListUse: returns nodes by ascending key. openCount is the number of waiting nodes.
 	void PushCandidate(const TNavNode& node, f32 key);

@@ -1,5 +1,7 @@
 #include "game/ai/navigation/obstacles/nav_trace.h"
 
+#include <utility>
+
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "engine/world.h"
@@ -28,6 +30,21 @@ void PlaceThroughRooms(CEntity& entity, const QVec3& position) {
 TraceResult TraceGround(const QVec3& from, const BBox& box) {
 	static constexpr f32 DEPTH = 10000;
 	return NavTrace(from, from - QVec3{0, DEPTH, 0}, box, GROUND_MASK);
+}
+
+bool IsLedgeBetween(const QVec3& here, const QVec3& node) {
+	static constexpr QVec3 KNEE = {0, 600, 0}, FROM_NODE_TO_KNEE = {0, 300, 0};
+	static constexpr f32 STEP = 350, STRIDE = 250;
+	const QVec3 from = here + KNEE, way = node + FROM_NODE_TO_KNEE - from;
+	const i32 count = i32(VectorLength(way) / STRIDE);
+	f32 ground = here.y;
+	for (i32 i = 1; i <= count; i++) {
+		const f32 before = std::exchange(ground, TraceGround(from + way * (f32(i) / f32(count)), {}).end.y);
+		if (ground - before > STEP) {
+			return true;
+		}
+	}
+	return false;
 }
 
 bool IsInTheAir(const QVec3& place) {

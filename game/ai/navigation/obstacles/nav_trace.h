@@ -16,6 +16,8 @@ inline constexpr i32 SHOT_MASK = 0x12;
 inline constexpr i32 SIGHT_MASK = 0x5F;
 // Straight down, as deep as ground is looked for.
 TraceResult TraceGround(const QVec3& from, const BBox& box);
+// Whether the level's ground rises by more than a step at once on the straight way to a node, as at a ledge or behind a trench.
+bool IsLedgeBetween(const QVec3& here, const QVec3& node);
 
 // Whether there is no ground at about that height: neither the level's, nor that of a bridge or lift.
 bool IsInTheAir(const QVec3& place);

@@ -36,8 +36,8 @@ private:
 };
 
 // The way of an actor to a known node, counted in his squad's visits. It may begin and end at locked nodes. Where the nearest
-// node has no links, or no way leads on from it and it is behind a wall or on a table, the way begins at another node near him. Set all other values of
-// the criterion before this call.
+// node has no links, or no way leads on from it and it is behind a wall or on a table, the way begins at another node near him.
+// Set all other values of the criterion before this call.
 template <class TCriterion>
 CNodePath* SearchWay(TNodeSearch<TCriterion>& search, CActor& actor, TNavNode* start, TNavNode* goal) {
 	search.m_pActor = &actor;
@@ -50,10 +50,9 @@ CNodePath* SearchWay(TNodeSearch<TCriterion>& search, CActor& actor, TNavNode* s
 	search.PrepareLocksIf(true);
 	CNodePath* way = search.Search(search.GetSquad());
 	if (!way && start && start != goal) {
-		const bool isBehindWall = search.IsBehindWall(actor);
 		const bool isOnIsland = goal && !search.m_pStorage->AreJoined(*start, *goal); // such as the top of a table beside him
-		if (isBehindWall || isOnIsland) {
-			search.BeginBeside(actor, isBehindWall ? nullptr : goal);
+		if (isOnIsland || search.IsBehindWall(actor)) {
+			search.BeginBeside(actor, isOnIsland ? goal : nullptr);
 			search.PrepareLocksIf(true);
 			way = search.Search(search.GetSquad());
 		}
