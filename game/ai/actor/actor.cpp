@@ -204,12 +204,9 @@ void CActor::TraceAgainst(TraceRequest& request) {
 	}
 }
 
+// Shots must meet his world box before they can hit a zone.
 BBox CActor::GetTraceBounds() {
-	BBox box = BBoxMoved(*GetLocalBox(), origin);
-	if (m_pHitZones && m_pModel) {
-		BBoxAddBox(box, GetModelReach());
-	}
-	return box;
+	return BBoxMoved(*GetLocalBox(), origin);
 }
 
 f32 CActor::AIR_YawToPoint(const QVec3& point) {

@@ -188,14 +188,7 @@ void CPlayer::TraceAgainst(TraceRequest& request) {
 }
 
 BBox CPlayer::GetTraceBounds() {
-	if (!g_gamemode || !m_pHitZones) {
-		return CEntity::GetTraceBounds();
-	}
-	BBox box = BBoxMoved(*GetLocalBox(), origin);
-	if (m_pHitZones->m_nZones > 0 && m_pModel) {
-		BBoxAddBox(box, GetModelReach());
-	}
-	return box;
+	return g_gamemode && m_pHitZones ? BBoxMoved(*GetLocalBox(), origin) : CEntity::GetTraceBounds();
 }
 
 i32 CPlayer::GetHitZoneModFlags(const QVec3& point, i32 zone) {

@@ -250,6 +250,13 @@ void CSimplePhysic::TraceAgainst(TraceRequest& request) {
 	MergeTraceResult(request, hit, this);
 }
 
+// While it moves, its shape is a step of physics ahead of its world box.
+BBox CSimplePhysic::GetTraceBounds() {
+	const f32 radius = VectorLength(m_Box.max);
+	const QVec3 reach = {radius, radius, radius};
+	return {m_vGeomPos - reach, m_vGeomPos + reach};
+}
+
 void CSimplePhysic::DebugDraw() {
 	if (!PhysicIsDrawn(*this)) {
 		return;

@@ -24,7 +24,7 @@ public:
 	void OnRoomChange(i32 oldRoom, i32 newRoom) override;
 	void TraceAgainst(TraceRequest& request) override;
 	void DebugDraw() override;
-	BBox GetTraceBounds() override { return EVERYWHERE; }
+	BBox GetTraceBounds() override;
 
 	physics::dxGeom* GetGeom() override { return m_pGeom; }
 	i32 BuildPhysic(const PhysicPartSetup& part) override;
