@@ -8,10 +8,12 @@
 #include "engine/math/box.h"
 #include "game/core/ai_timer.h"
 #include "game/creatures/monster.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
 #include "game/entities/traces/trace_surroundings.h"
 
 static constexpr i32 POINTS = i32(std::size(VISIBILITY_POINTS)) - 1;
+static constexpr i32 SIGHT_MASK = 1;
 static constexpr BBox SIGHT = {{-20, -20, -20}, {20, 20, 20}};
 
 void CMonster::NextTargetPoint(i32* iterator) {
@@ -47,7 +49,6 @@ void CMonster::GetOrigin(QVec3& out, i32 point) {
 }
 
 void CMonster::TraceSight(TraceResult& result, const QVec3& start, const QVec3& end, TraceSurroundings* surroundings, CEntity* goal) {
-	static constexpr i32 SIGHT_MASK = 1;
 	g_nAITraces++;
 	TraceRequest request{&result, &start, &end, &SIGHT, SIGHT_MASK};
 	request.filter.ignored = this;
@@ -55,6 +56,19 @@ void CMonster::TraceSight(TraceResult& result, const QVec3& start, const QVec3& 
 	request.surroundings = surroundings;
 	request.goal = goal;
 	SweepTraceOverlap(request);
+}
+
+// Whether this thing alone keeps the viewer from seeing that point of the target.
+static bool IsHiddenBehind(const CEntity& cover, CEntity& target, const CMonster& viewer, const QVec3& eye, const QVec3& point) {
+	TraceResult hit{};
+	TraceRequest request{&hit, &eye, &point, &SIGHT, SIGHT_MASK};
+	request.filter.ignored = &viewer;
+	request.filter.skipAroundStart = true;
+	request.filter.only = &cover;
+	NavTraceBox(request);
+	// Of two that stand in the same place, either may be hit.
+	const BBox wider = {SIGHT.min * 2, SIGHT.max * 2};
+	return hit.fraction < 1 && !BBoxOverlaps(*target.GetWorldBoxCached(), BBoxSweep(eye, hit.end, wider));
 }
 
 namespace {
@@ -98,10 +112,14 @@ f32 CMonster::EvaluateVisibility(CEntity* target, TVisibilityResult& result) {
 	TraceSurroundings surroundings(eye, BBoxCenter(body.bounds), body.GetReach(), SIGHT);
 	f32 nearest = 1e30f, farthest = 0;
 	i32 total = 0, seen = 0;
+	CEntity* cover = nullptr; // what hides one point often hides the next one, too
 	for (i32 i = 0; i < body.count; i++) {
 		const TVisibilityPoint& point = *body.points[i];
 		const QVec3& place = body.places[i];
 		total += point.nWeight;
+		if (cover && IsHiddenBehind(*cover, *target, *this, eye, place)) {
+			continue;
+		}
 		TraceResult hit{};
 		TraceSight(hit, eye, place, &surroundings, result.bWantsBlocks ? nullptr : target);
 		if ((!hit.allSolid && hit.fraction >= 1) || hit.entity == target->dwNumber) {
@@ -110,6 +128,7 @@ f32 CMonster::EvaluateVisibility(CEntity* target, TVisibilityResult& result) {
 			result.dwVisible |= point.dwMask | (point.nId == BP_TORSO ? TORSO_TOO : 0);
 			continue;
 		}
+		cover = result.bWantsBlocks ? nullptr : g_pEM->GetEntityAt(hit.entity);
 		const QVec3 block = hit.allSolid ? eye : hit.end;
 		const f32 distance = VectorLengthSquared(eye - block);
 		if (distance > farthest) {
