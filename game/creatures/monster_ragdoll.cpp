@@ -115,7 +115,7 @@ void CMonster::PreUpdate() {
 	ragdoll->TurnBones(*m_pModel);
 	m_pModel->SetTransform(&origin, &angles);
 	m_pModel->Update(false);
-	m_pModel->GetPose(m_pTags->m_pFirst);
+	m_pTags->TakePose(*m_pModel);
 	if (!isRising) {
 		m_dwState &= ~ESB_CHANNELS_PUSHED;
 		UpdateAnimStates(false);

@@ -110,10 +110,13 @@ void CEntity::PreUpdate() {
 	}
 	channels[0].poseMode = 0;
 	UpdateAnimStates(false);
+	if (m_pTags->Shows(*this)) {
+		return; // soldiers are posed at the end of their update, and hardly one changes before the next
+	}
 	ClaimModel();
 	ResetBones(*m_pModel);
 	PoseModel();
-	m_pModel->GetPose(m_pTags->m_pFirst);
+	m_pTags->TakePose(*m_pModel, HasLevelModel() ? nullptr : this);
 }
 
 void CEntity::UpdateModelAxes() {

@@ -65,7 +65,7 @@ void CRagdollPhysic::PreUpdate() {
 	TurnBones(*m_pModel);
 	m_pModel->SetTransform(&origin, &angles);
 	m_pModel->Update(false);
-	m_pModel->GetPose(m_pTags->m_pFirst);
+	m_pTags->TakePose(*m_pModel);
 	m_nTagStamp = i32(g_pEM->m_nFrameCounter);
 }
 
