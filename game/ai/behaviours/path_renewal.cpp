@@ -151,14 +151,20 @@ bool CTAIBaseBehavior::IsBeyondLink() const {
 	       ((m_dwState & AIBS_CHECKDISTTOCURNODE) && length < Distance(origin, m_pCurrent->pos));
 }
 
-// Too far beside the link, beyond its ends, or on another level: under a wide bridge he is still beside its links.
+// Above or below the link: under a wide bridge he is still beside it.
+bool CTAIBaseBehavior::IsOnOtherLevel() const {
+	static constexpr f32 LEVEL = 1500;
+	const f32 height = m_pActor->origin.y;
+	const auto [low, high] = std::minmax(m_pPrevious->pos.y, m_pCurrent->pos.y);
+	return low - height > LEVEL || height - high > LEVEL;
+}
+
+// Too far beside the link, beyond its ends, or on another level.
 bool CTAIBaseBehavior::HasGoneAstray() {
-	static constexpr f32 TOO_WIDE = 3, TOO_FAR = 1.2f, LEVEL = 1500;
+	static constexpr f32 TOO_WIDE = 3, TOO_FAR = 1.2f;
 	const QVec3& origin = m_pActor->origin;
 	m_flLinkDistance = PointSegmentDistance(origin, m_pPrevious->pos, m_pCurrent->pos);
-	const auto [low, high] = std::minmax(m_pPrevious->pos.y, m_pCurrent->pos.y);
-	if (low - origin.y > LEVEL || origin.y - high > LEVEL ||
-	    (!(m_pLink->flags & NLF_COOL) && m_flLinkDistance > TOO_WIDE * m_pLink->passableWidth)) {
+	if (IsOnOtherLevel() || (!(m_pLink->flags & NLF_COOL) && m_flLinkDistance > TOO_WIDE * m_pLink->passableWidth)) {
 		m_pPrevious = nullptr;
 		return true;
 	}

@@ -147,6 +147,7 @@ public:
 	bool IsHeldUp();
 	CEntity* GetOccupant(const TNavNode& node) const; // who else has taken it; null for his enemy
 	bool IsBeyondLink() const;
+	bool IsOnOtherLevel() const; // than his link
 	// False for null, which changes nothing.
 	bool TakeGoal(TNavNode* goal) {
 		m_pMoveGoal = goal ? goal : m_pMoveGoal;

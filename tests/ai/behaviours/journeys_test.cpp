@@ -134,6 +134,13 @@ TEST_CASE_FIXTURE(JourneyGame, "A driver follows his marker on wide ways, as lon
 	lorry.dwFlags |= EF_HIDDEN;
 	CHECK(GoOn(20) == ebrGoalReached);
 
+	// Who has come to a road below his own looks for another way.
+	CHECK(Begin("tankmover tank flag", 0, 1) == 0);
+	auto& drive = static_cast<CTAIBaseBehavior&>(*attack);
+	CHECK(!drive.PathNotActual(enemy.origin));
+	hunter.origin.y -= 2000;
+	CHECK(drive.PathNotActual(enemy.origin));
+
 	for (i32 i = 0; i < ground.linkCount; i++) {
 		ground.links[i].passableWidth = 10;
 	}

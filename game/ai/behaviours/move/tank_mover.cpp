@@ -161,7 +161,7 @@ bool CTAIBTankMover::PathNotActual(const QVec3& target) {
 		m_dwState &= ~AIBS_PATHNOTACTUAL;
 		return true;
 	}
-	return (m_pPrevious && m_pLink && IsBeyondLink()) || HasTargetMoved(target);
+	return (m_pPrevious && m_pLink && (IsBeyondLink() || IsOnOtherLevel())) || HasTargetMoved(target);
 }
 
 bool CTAIBTankMover::FindNewPath(bool skipPassedNode) {
