@@ -87,6 +87,13 @@ QVec3 CTAIBaseBehavior::GetPlaceOnLink() const {
 	return from + way * std::clamp(walked, 0.0f, 1.0f);
 }
 
+// Whether he will be below a ledge in a moment, up which he can't step again, such as the edge of a railway platform.
+static bool LeadsDownLedge(const CActor& actor, const QVec3& way) {
+	static constexpr f32 AHEAD = 700, LEVEL = 0.95f, REACH = 900, STEP = 400; // REACH: how far down IsInTheAir looks
+	const QVec3 raise = {0, actor.m_vGroundNormal.y > LEVEL ? REACH - STEP : 0, 0};
+	return IsInTheAir(actor.origin + raise + Normalized(QVec3{way.x, 0, way.z}) * AHEAD);
+}
+
 // Whoever pushes him aside may leave a ditch before him, or the open side of stairs. Then he first goes back to his link.
 bool CTAIBaseBehavior::SteerBackToLink() {
 	static constexpr f32 BESIDE = 400;
@@ -94,8 +101,8 @@ bool CTAIBaseBehavior::SteerBackToLink() {
 		return false;
 	}
 	const QVec3 &here = m_pActor->origin, onLink = GetPlaceOnLink();
-	return LevelDistance(here, onLink) > BESIDE && LeadsOverEdge(here, m_vTargetPoint - here) && !LeadsOverEdge(here, onLink - here) &&
-	       SteerToPoint(onLink);
+	return LevelDistance(here, onLink) > BESIDE && LeadsDownLedge(*m_pActor, m_vTargetPoint - here) &&
+	       !LeadsDownLedge(*m_pActor, onLink - here) && SteerToPoint(onLink);
 }
 
 // He cuts corners: the target point slides along the way that he goes already, as long as that passes the node closely. Where he
@@ -151,8 +158,7 @@ bool CTAIBaseBehavior::SteerToPoint(const QVec3& point) {
 		SetState(AIBS_OBSTACLE, m_vObstacleForce.x + m_vObstacleForce.y + m_vObstacleForce.z > 1);
 	}
 	m_vResultForce = m_vObstacleForce + m_vTargetForce;
-	if (const QVec3& here = m_pActor->origin;
-	    m_vObstacleForce != QVec3{} && LeadsOverEdge(here, m_vResultForce) && !LeadsOverEdge(here, m_vTargetForce)) {
+	if (m_vObstacleForce != QVec3{} && LeadsDownLedge(*m_pActor, m_vResultForce) && !LeadsDownLedge(*m_pActor, m_vTargetForce)) {
 		m_vObstacleForce = {}; // nothing pushes him off a bridge or ledge
 		m_vResultForce = m_vTargetForce;
 	}

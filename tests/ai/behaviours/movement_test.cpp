@@ -136,6 +136,19 @@ TEST_CASE("Who has been pushed aside before a bridge goes back to its middle fir
 	}
 }
 
+TEST_CASE("Nobody pushes him off a platform up which he can't step again, but off a kerb") {
+	for (const bool isKerb : {false, true}) {
+		MovementGame game(isKerb ? "box -9000 -800 -9000  9000 -300 9000\nbox -9000 -300 -500  9000 0 500\n"
+		                         : "box -9000 -1000 -9000  9000 -500 9000\nbox -9000 -500 -500  9000 0 500\n");
+		game.MoveTo({0, 0, 0});
+		game.actor.m_vGroundNormal = {0, 1, 0};
+		game.actor.m_dwFrameCache |= AFC_OBSTACLE_FORCE;
+		game.actor.m_vObstacleAvoid = {0, 0, 5000};
+		game.walker->SteerToPoint({3000, 0, 0});
+		CHECK((game.walker->m_vObstacleForce != QVec3{}) == isKerb);
+	}
+}
+
 TEST_CASE_FIXTURE(MovementGame, "An actor who walks against something looks for another way") {
 	DrawLine();
 	StartPath(3);

@@ -177,7 +177,7 @@ TraceResult TObstacleSensor::FindWay(CActor& actor, const QVec3& start, const QV
 static bool LeavesNoRoom(const CActor& actor, CEntity& other, const QVec3& push, const QVec3& wish) {
 	static constexpr f32 WIDTH = 400, AHEAD = 1200, NEXT_ONE = 850;             // WIDTH: half a body
 	static constexpr BBox BODY = {{-WIDTH, 450, -WIDTH}, {WIDTH, 1000, WIDTH}}; // above steps
-	static constexpr QVec3 KNEE = {0, 600, 0};
+	static constexpr QVec3 KNEE = {0, 600, 0}, LEDGE = {0, 400, 0};             // up which he couldn't step again
 	const CMonster* person = other.m_dwType & (ET_ACTOR | ET_PLAYER) ? other.GetMonster() : nullptr;
 	const i32 party = i32(actor.m_nParty), otherParty = person ? i32(person->m_nParty) : EAP_UNKNOWN;
 	if (!person || (other.m_dwType == ET_PLAYER ? !IsFriendParty(otherParty, party) : IsEnemyParty(otherParty, party))) {
@@ -193,7 +193,7 @@ static bool LeavesNoRoom(const CActor& actor, CEntity& other, const QVec3& push,
 	const QVec3 side = Normalized({aside.x, 0, aside.z}), beside = here + side * room, edge = beside + side * WIDTH;
 	const bool isRow = other.m_dwType != ET_PLAYER && side != QVec3{} && actor.AIR_IsPlaceTaken(here + side * NEXT_ONE);
 	return isRow || isWalled(here, beside) || (other.m_dwType == ET_PLAYER && isWalled(beside, beside + way * AHEAD)) ||
-	       NavTrace(edge + KNEE, edge - KNEE, {}, GROUND_MASK).fraction >= 1;
+	       NavTrace(edge + KNEE, edge - LEDGE, {}, GROUND_MASK).fraction >= 1;
 }
 
 // Ground that he can walk up is none, and a door opens for him: only its open leaf stands in his way.
