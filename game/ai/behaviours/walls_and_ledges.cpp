@@ -113,9 +113,12 @@ static TNavNode* FindFootOf(const TNavNode& top, const QVec3& place, const TNavN
 	f32 nearest = BESIDE;
 	for (i32 i = 0; i < g_pGroundNodes->nodeCount; i++) {
 		TNavNode& node = g_pGroundNodes->nodes[i];
-		const f32 way = LevelDistance(node.pos, place), rise = height - node.pos.y;
-		if (way < nearest && rise > LOW && rise < HIGH &&
-		    (joined ? g_pGroundNodes->AreJoined(node, *joined) : !g_pGroundNodes->AreJoined(node, top)) &&
+		const f32 rise = height - node.pos.y;
+		if (rise <= LOW || rise >= HIGH) { // this is asked for all nodes, and the distance takes longer
+			continue;
+		}
+		const f32 way = LevelDistance(node.pos, place);
+		if (way < nearest && (joined ? g_pGroundNodes->AreJoined(node, *joined) : !g_pGroundNodes->AreJoined(node, top)) &&
 		    NavTrace(from, {node.pos.x, from.y, node.pos.z}, {}, GROUND_MASK).fraction == 1) {
 			nearest = way;
 			foot = &node;

@@ -103,15 +103,17 @@ TNavNode* CNodeStorage::FindWayOut(const QVec3& here, CEntity& entity, QVec3* co
 		const f32 rise = place.y - here.y;
 		return rise >= -step && rise <= NODE_HEIGHT + step + std::hypot(place.x - here.x, place.z - here.z);
 	};
-	const auto mayServe = [&](const TNavNode& node) {
+	const auto isJoined = [&](const TNavNode& node, f32 distanceSquared) {
 		static constexpr f32 BESIDE = 6000;
-		return !joined || (AreJoined(node, *joined) && Distance(node.pos, here) < BESIDE);
+		return distanceSquared < BESIDE * BESIDE && AreJoined(node, *joined);
 	};
 	const COpenListUse use;
 	openCount = 0;
 	for (i32 i = 0; i < nodeCount; i++) {
-		if (!(nodes[i].flags & NNF_FLY) && nodes[i].linkCount && canWalkTo(nodes[i].pos) && mayServe(nodes[i])) {
-			PushCandidate(nodes[i], VectorLengthSquared(nodes[i].pos - here));
+		const TNavNode& node = nodes[i];
+		const f32 distance = VectorLengthSquared(node.pos - here);
+		if ((!joined || isJoined(node, distance)) && !(node.flags & NNF_FLY) && node.linkCount && canWalkTo(node.pos)) {
+			PushCandidate(node, distance);
 		}
 	}
 	TNavNode* near[CANDIDATES];
