@@ -205,6 +205,15 @@ static bool GoesStraight(const CEntity& entity) {
 	return creature && creature->m_pShadow && creature->m_pShadow->m_nMoveMode == MSJM_EXACT;
 }
 
+// Whether a player whom he lets through has stopped between him and a wall.
+static bool IsPressedToWall(const CActor& actor, const CEntity& other) {
+	static constexpr BBox BODY = {{-250, 800, -250}, {250, 1300, 250}};
+	static constexpr f32 ROOM = 900;
+	const QVec3 way = Normalized({other.origin.x - actor.origin.x, 0, other.origin.z - actor.origin.z});
+	return other.m_dwType == ET_PLAYER && IsFriendParty(i32(static_cast<const CMonster&>(other).m_nParty), i32(actor.m_nParty)) &&
+	       NavTrace(other.origin, other.origin + way * ROOM, BODY, GROUND_MASK).fraction < 1;
+}
+
 // Soldiers aren't walls to each other: their feelers lead them round one another, or through each other where it is narrow. But
 // a soldier who ends up inside somebody, for example after a jump, is solid for a moment, and physics moves the two apart. False
 // when one of them is in a scene, which keeps him in his place, or the other one goes straight to a point: he would only be held up.
@@ -213,6 +222,9 @@ bool CActor::SeparateFrom(const CEntity& other) {
 		return false;
 	}
 	StartDelay3();
+	if (IsPressedToWall(*this, other)) {
+		StartDelay1(); // so that he gives way: the other one would be thrown onto his head
+	}
 	SetMonsterFlag(MNF_WAKE_REQUEST, true);
 	return true;
 }
