@@ -5,6 +5,7 @@
 // force.
 #include <algorithm>
 #include <cmath>
+#include <string_view>
 
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
@@ -140,6 +141,18 @@ bool CTAIBaseBehavior::SteerToNode(const TNavNode& node) {
 	return true;
 }
 
+// How the legs stand to the way, indexed by direction.
+static constexpr f32 LEGS_OFFSETS[] = {0, 0, 180, 90, -90};
+
+// An animation lasts for a moment. If he turned his legs for another direction before it changes, they would carry him off his way. So he
+// goes on with the old one if that can lead there.
+static bool KeepsStep(CActor& actor, EMoveDir direction, f32 moveYaw) {
+	static constexpr f32 FARTHEST = 135; // that he turns for it
+	const char* step = actor.GetMoveAnimationName(actor.m_nMoveType, i32(direction) - emdForward + MAC_FORWARD);
+	return !actor.IsAnimChangeAllowed(0) && std::string_view(step) == actor.GetLowAnimationName() &&
+	       std::fabs(WrapDegreesSigned(moveYaw + LEGS_OFFSETS[direction] - actor.m_LegsYaw.current)) < FARTHEST;
+}
+
 bool CTAIBaseBehavior::SteerToPoint(const QVec3& point) {
 	static constexpr f32 ARRIVED = 0.001f, WEAK = 0.01f;
 	SetState(AIBS_OBSTACLE, false);
@@ -169,7 +182,7 @@ bool CTAIBaseBehavior::SteerToPoint(const QVec3& point) {
 	const bool leaps = m_pLink && (m_pLink->flags & NLF_JUMP); // to where he looks
 	if ((m_dwState & AIBS_FACELOOKPOINT) && !leaps) {
 		SelectDirection(yaw);
-	} else {
+	} else if (!KeepsStep(*m_pActor, m_eMoveDir, yaw)) {
 		m_eMoveDir = emdForward;
 	}
 	TurnLegsToMove(yaw);
@@ -194,6 +207,9 @@ void CTAIBaseBehavior::SelectDirection(f32 moveYaw) {
 	}
 	if (!GaitLeadsThere()) {
 		m_eMoveDir = emdForward;
+	}
+	if (KeepsStep(*m_pActor, before, moveYaw)) {
+		m_eMoveDir = before;
 	}
 	if (m_eMoveDir != before) {
 		UpdateNodeTime();
@@ -289,8 +305,7 @@ void CTAIBaseBehavior::SmoothingControl(EMoveDir raw, EMoveDir* direction) {
 }
 
 void CTAIBaseBehavior::TurnLegsToMove(f32 moveYaw) {
-	static constexpr f32 OFFSETS[] = {0, 0, 180, 90, -90}; // indexed by direction
-	m_pActor->AIC_SetLegsYaw(WrapDegrees(moveYaw + OFFSETS[m_eMoveDir]), 0);
+	m_pActor->AIC_SetLegsYaw(WrapDegrees(moveYaw + LEGS_OFFSETS[m_eMoveDir]), 0);
 }
 
 const char* GetDirectionName(u32 direction) {

@@ -348,3 +348,16 @@ TEST_CASE("Who comes from a wall arrives as soon as others, instead of running o
 	const i32 usual = play(0);
 	CHECK(play(370) <= usual + 1);
 }
+
+TEST_CASE("Who looks to and fro between his way and an enemy beside it still runs on") {
+	PostLevel level;
+	level.guard.SetPosition({-2000, 20, -8000}, {}, level.guard.room);
+	level.LetEnemyCome();
+	REQUIRE(level.guard.AIT_SetBehavior(-1, "attacktoposition rerun movetoposition \"14000 20 -8000\" 100000"));
+	for (i32 i = 0; i < 300; i++) {
+		level.place = level.guard.origin + (i % 40 < 20 ? QVec3{6000, 0, 1000} : QVec3{1000, 0, 6000});
+		level.Play(1);
+	}
+	level.CheckSeen({"rerun_forward", "rerun_right"});
+	CHECK(level.guard.origin.x > 9000);
+}
