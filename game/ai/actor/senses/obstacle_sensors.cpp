@@ -187,7 +187,8 @@ static bool LeavesNoRoom(const CActor& actor, CEntity& other, const QVec3& push,
 		const TraceResult trace = NavTrace(from, to, BODY, GROUND_MASK);
 		return trace.startSolid || trace.fraction < 1;
 	};
-	const f32 room = other.m_dwType == ET_PLAYER ? 860 : 500; // to the middle of who passes him. Soldiers make way, players don't
+	const bool makesWay = other.m_dwType != ET_PLAYER && person->m_pShadow && person->m_pShadow->m_nMoveMode != MSJM_EXACT;
+	const f32 room = makesWay ? 500 : 860; // to the middle of who passes him. Players don't make way, nor who goes straight to a point
 	const QVec3& here = other.origin;
 	const QVec3 way = Normalized({wish.x, 0, wish.z}), aside = push - way * Dot(push, way);
 	const QVec3 side = Normalized({aside.x, 0, aside.z}), beside = here + side * room, edge = beside + side * WIDTH;

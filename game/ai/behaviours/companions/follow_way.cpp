@@ -78,6 +78,7 @@ bool CTAIBFollow::CanGoStraight(const CEntity& leader) const {
 // Players also jump up low ledges and out of basins. He follows them there, as he would stay behind for ever.
 void CTAIBFollow::StepOntoSpot(const CEntity& leader) {
 	static constexpr f32 HIGHER = 300;
+	m_pActor->ClearDelay3(); // he pushes nobody
 	const QVec3 step = GetNextStep(leader);
 	CMonsterShadow* shadow = m_pActor->m_pShadow;
 	const bool mayJump = shadow && (shadow->m_dwContacts & SHC_MAY_JUMP); // not again before he has landed, or he would fly up metres
