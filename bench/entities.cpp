@@ -9,7 +9,6 @@
 #include "game/creatures/player/player.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
-#include "game/entities/traces/trace_surroundings.h"
 #include "host/world/world.h"
 #include "tests/support/test_host.h"
 
@@ -107,7 +106,7 @@ int main() {
 		FullLevel level(crowd, 0);
 		const QVec3 eye = {100, 800, 150}, target = {16000, 1200, 9500};
 		const BBox box = {{-20, -20, -20}, {20, 20, 20}};
-		const auto look = [&](TraceSurroundings* surroundings) {
+		const auto look = [&] {
 			for (i32 part = -3; part <= 3; part++) {
 				const QVec3 end = target + QVec3{0, f32(part) * 200, 0};
 				TraceResult result{};
@@ -116,16 +115,11 @@ int main() {
 				request.start = &eye;
 				request.end = &end;
 				request.box = &box;
-				request.surroundings = surroundings;
 				SweepTraceOverlap(request);
 			}
 		};
 		const std::string name = "seven traces among " + std::to_string(crowd) + " entities";
-		Measure(level.host.memory, name.c_str(), 5000, [&] { look(nullptr); });
-		Measure(level.host.memory, (name + ", gathered once").c_str(), 5000, [&] {
-			TraceSurroundings surroundings(eye, target, 600, box);
-			look(&surroundings);
-		});
+		Measure(level.host.memory, name.c_str(), 5000, look);
 	}
 	{
 		FullLevel level(200, 0);

@@ -22,7 +22,6 @@ class CTelekineticStorm;
 class CWeapon;
 struct QMatrix3;
 struct TraceResult;
-class TraceSurroundings;
 class PhysicSystemScript;
 struct CLuaSMEvent;
 struct TMonsterSoundProfile;
@@ -246,9 +245,8 @@ public:
 	// --- Sight ---
 	// How much of the target it sees, in per cent. The caller sets the two radii.
 	f32 EvaluateVisibility(CEntity* target, TVisibilityResult& result);
-	// Traces a look from one point to another. For several looks at the same place, pass its surroundings.
-	void TraceSight(TraceResult& result, const QVec3& start, const QVec3& end, TraceSurroundings* surroundings = nullptr,
-	                CEntity* goal = nullptr);
+	// Traces a look from one point to another. With a goal, the answer may leave out what hides it.
+	void TraceSight(TraceResult& result, const QVec3& start, const QVec3& end, CEntity* goal = nullptr);
 
 	// --- Events and scripts ---
 	virtual void ClearAllQueues(); // also that of the weapon

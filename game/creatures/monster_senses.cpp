@@ -10,7 +10,6 @@
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
-#include "game/entities/traces/trace_surroundings.h"
 
 static constexpr i32 POINTS = i32(std::size(VISIBILITY_POINTS)) - 1;
 static constexpr i32 SIGHT_MASK = 1;
@@ -48,12 +47,11 @@ void CMonster::GetOrigin(QVec3& out, i32 point) {
 	out += point == BP_LEFT_HAND || point == BP_LEFT_LEG ? aside : -aside;
 }
 
-void CMonster::TraceSight(TraceResult& result, const QVec3& start, const QVec3& end, TraceSurroundings* surroundings, CEntity* goal) {
+void CMonster::TraceSight(TraceResult& result, const QVec3& start, const QVec3& end, CEntity* goal) {
 	g_nAITraces++;
 	TraceRequest request{&result, &start, &end, &SIGHT, SIGHT_MASK};
 	request.filter.ignored = this;
 	request.filter.skipAroundStart = true; // friends may stand inside one another, but must still see walls
-	request.surroundings = surroundings;
 	request.goal = goal;
 	SweepTraceOverlap(request);
 }
@@ -71,33 +69,6 @@ static bool IsHiddenBehind(const CEntity& cover, CEntity& target, const CMonster
 	return hit.fraction < 1 && !BBoxOverlaps(*target.GetWorldBoxCached(), BBoxSweep(eye, hit.end, wider));
 }
 
-namespace {
-
-// The points of a body that are tested.
-struct BodyPoints {
-	explicit BodyPoints(CEntity& target) {
-		for (i32 i = -1; target.NextTargetPoint(&i), i >= 0 && i < POINTS;) {
-			if (VISIBILITY_POINTS[i].nId != BP_SCARE) {
-				target.GetOrigin(places[count], VISIBILITY_POINTS[i].nId);
-				BBoxAddPoint(bounds, places[count]);
-				points[count++] = &VISIBILITY_POINTS[i];
-			}
-		}
-	}
-	// From the centre to the farthest of them, along any axis.
-	f32 GetReach() const {
-		const QVec3 half = (bounds.max - bounds.min) * 0.5f;
-		return std::max({half.x, half.y, half.z}) + 1;
-	}
-
-	i32 count = 0;
-	const TVisibilityPoint* points[POINTS];
-	QVec3 places[POINTS];
-	BBox bounds = EMPTY_BOX;
-};
-
-} // namespace
-
 f32 CMonster::EvaluateVisibility(CEntity* target, TVisibilityResult& result) {
 	static constexpr u32 NEAR_POINT = 0x4, ALL_NEAR_EYE = 0x8, TORSO_TOO = 0x80;
 	const QVec3 eye = GetEyePosition();
@@ -105,23 +76,22 @@ f32 CMonster::EvaluateVisibility(CEntity* target, TVisibilityResult& result) {
 	result.dwFlags = ALL_NEAR_EYE;
 	result.vFarthestBlock = eye;
 	result.vNearestBlock = target->origin;
-	const BodyPoints body(*target);
-	if (body.count == 0) {
-		return 0;
-	}
-	TraceSurroundings surroundings(eye, BBoxCenter(body.bounds), body.GetReach(), SIGHT);
 	f32 nearest = 1e30f, farthest = 0;
 	i32 total = 0, seen = 0;
 	CEntity* cover = nullptr; // what hides one point often hides the next one, too
-	for (i32 i = 0; i < body.count; i++) {
-		const TVisibilityPoint& point = *body.points[i];
-		const QVec3& place = body.places[i];
+	for (i32 i = -1; target->NextTargetPoint(&i), i >= 0 && i < POINTS;) {
+		const TVisibilityPoint& point = VISIBILITY_POINTS[i];
+		if (point.nId == BP_SCARE) {
+			continue;
+		}
 		total += point.nWeight;
+		QVec3 place;
+		target->GetOrigin(place, point.nId);
 		if (cover && IsHiddenBehind(*cover, *target, *this, eye, place)) {
 			continue;
 		}
 		TraceResult hit{};
-		TraceSight(hit, eye, place, &surroundings, result.bWantsBlocks ? nullptr : target);
+		TraceSight(hit, eye, place, result.bWantsBlocks ? nullptr : target);
 		if ((!hit.allSolid && hit.fraction >= 1) || hit.entity == target->dwNumber) {
 			result.dwFlags &= ~ALL_NEAR_EYE;
 			seen += point.nWeight;
@@ -146,7 +116,7 @@ f32 CMonster::EvaluateVisibility(CEntity* target, TVisibilityResult& result) {
 			result.dwFlags &= ~ALL_NEAR_EYE;
 		}
 	}
-	return f32(seen) / f32(total) * 100;
+	return total > 0 ? f32(seen) / f32(total) * 100 : 0;
 }
 
 // Only AI creatures have such information.

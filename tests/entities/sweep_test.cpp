@@ -8,7 +8,6 @@
 #include "game/core/random.h"
 #include "game/creatures/hit_zones.h"
 #include "game/creatures/monster.h"
-#include "game/entities/traces/trace_surroundings.h"
 #include "game/entities/traces/trace_way.h"
 #include "host/world/world.h"
 #include "tests/physics/world/crate.h"
@@ -29,7 +28,7 @@ public:
 		request.isRay = BBoxEquals(*request.box, {});
 		request.segment = SegmentToCentreExtent(*request.start, result.end);
 		m_Candidates.clear();
-		WalkRoomsOnWay(request, TraceWay(request, *request.box), [&](i32 room) {
+		WalkRoomsOnWay(request, TraceWay(request), [&](i32 room) {
 			for (CEntity* entity = g_pEM->m_Rooms[room].m_pFirstEntity; entity; entity = entity->m_pRoomNext) {
 				Collect(request, *entity);
 			}
@@ -239,10 +238,9 @@ void Compare(TraceRequest& request) {
 
 constexpr BBox BODIES[] = {{}, {{-20, -20, -20}, {20, 20, 20}}, {{-1, 0, -1}, {1, 1700, 1}}, {{-300, 0, -300}, {300, 1700, 300}}};
 
-// Several traces from one place to another, some of them with surroundings.
+// Several traces from one place to another.
 void Look(const CEntity* self) {
 	const QVec3 eye = self ? self->origin + QVec3{0, 1500, 0} : AnyPlace(), target = AnyPlace();
-	TraceSurroundings surroundings(eye, target, 300, BODIES[3]);
 	for (i32 i = 0; i < 4; i++) {
 		const QVec3 end = target + QVec3{Between(-300, 300), Between(-300, 300), Between(-300, 300)};
 		TraceRequest request;
@@ -253,7 +251,6 @@ void Look(const CEntity* self) {
 		request.kind = Pick(6);
 		request.filter.ignored = self;
 		request.filter.typeMask = Pick(4) ? u32(ET_ANY) : u32(Random());
-		request.surroundings = Pick(2) ? &surroundings : nullptr;
 		Compare(request);
 	}
 }

@@ -8,7 +8,6 @@
 class CActor;
 class CEntity;
 class CMedia;
-class TraceSurroundings;
 struct CVarsContainer;
 struct TNavNode;
 struct TraceResult;
@@ -121,8 +120,8 @@ struct TObstacleSensor {
 	// The ends of the feeler for a movement in that direction, which is adjusted to the slope.
 	void GetSegment(const CActor& actor, QVec3& direction, QVec3& start, QVec3& end) const;
 	// Sweeps; true when it pushes, with m_vForce.
-	bool Evaluate(CActor& actor, const QVec3& wish, TraceSurroundings* near);
-	TraceResult FindWay(CActor& actor, const QVec3& start, const QVec3& end, TraceSurroundings* near) const;
+	bool Evaluate(CActor& actor, const QVec3& wish);
+	TraceResult FindWay(CActor& actor, const QVec3& start, const QVec3& end) const;
 	void Archive(CMedia& media);
 
 	u32 m_dwFlags = 0;

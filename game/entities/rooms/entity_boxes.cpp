@@ -78,7 +78,6 @@ void CEntityBoxes::Remove(CEntity& entity, i32 room) {
 	TBoxBlock& block = m_Blocks[first];
 	CEntity* last = block.entities[--block.count];
 	block.Set(block.count, EMPTY_BOX, 0, 0);
-	m_nChanges++;
 	const i32 place = std::exchange(entity.m_nBoxPlace, -1);
 	if (last != &entity) {
 		m_Blocks[place / CAPACITY].entities[place % CAPACITY] = last;
@@ -125,7 +124,6 @@ void CEntityBoxes::Sort(i32 room) {
 void CEntityBoxes::Renew(CEntity& entity) {
 	TBoxBlock& block = m_Blocks[entity.m_nBoxPlace / CAPACITY];
 	const i32 place = entity.m_nBoxPlace % CAPACITY;
-	m_nChanges += block.IsKnown(place);
 	if (entity.m_dwState & ESB_WORLD_BOX_VALID) {
 		const bool counted = !(entity.dwFlags & EF_NOT_COUNTED);
 		const f32 reach = GetOverhang(entity.m_WorldBox, entity.GetTraceBounds());

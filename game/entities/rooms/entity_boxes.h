@@ -50,9 +50,6 @@ public:
 	// The boxes around all entities of the room, and around those that are solid and visible.
 	void GetBounds(i32 room, BBox& all, BBox& counted);
 
-	// Increases whenever a known box changes, comes or goes.
-	u32 GetChanges() const { return m_nChanges; }
-
 	// Calls visit(block) for each block of the room.
 	template <class Visit>
 	void Walk(i32 room, Visit visit) const {
@@ -66,5 +63,4 @@ private:
 	TBoxBlock m_Blocks[MAX_ENTITIES / TBoxBlock::CAPACITY + MAX_ROOMS] = {};
 	i32 m_First[MAX_ROOMS];
 	i32 m_nFree;
-	u32 m_nChanges = 1;
 };

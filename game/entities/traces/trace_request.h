@@ -6,7 +6,6 @@
 #include "game/entities/entity_flags.h"
 
 class CEntity;
-class TraceSurroundings;
 
 // Which entities a trace may hit. Its content mask can exclude others.
 struct TraceFilter {
@@ -41,9 +40,8 @@ struct TraceRequest {
 	i32 contentMask = 0;       // entities whose collision bits share a bit with it are passed
 	i32 kind = TRK_PLAIN;
 	TraceFilter filter;
-	TraceResult* worldCopy = nullptr;          // receives the hit of the level alone
-	TraceSurroundings* surroundings = nullptr; // for several traces at the same place
-	CEntity* goal = nullptr;                   // when the level blocks the way to this one, no entities are tested
+	TraceResult* worldCopy = nullptr; // receives the hit of the level alone
+	CEntity* goal = nullptr;          // when the level blocks the way to this one, no entities are tested
 
 	// Set by the sweep.
 	BBox sweepBounds;       // of the moving box, as far as the level lets it go

@@ -6,7 +6,6 @@
 #include "engine/game_import.h"
 #include "engine/world.h"
 #include "game/core/work_counts.h"
-#include "game/entities/traces/trace_surroundings.h"
 #include "game/entities/traces/trace_way.h"
 #include "game/physics/objects/base/physic.h"
 
@@ -95,23 +94,19 @@ static void CollectPacked(const TraceRequest& request, const TBoxBlock& block, i
 
 // Collects the entities that the trace can hit.
 static void CollectEntitiesInWay(const TraceRequest& request) {
-	const TraceWay way(request, *request.box);
-	const auto collect = [&](const TBoxBlock& block, u32 among) {
-		for (u32 chosen = way.Choose(block, among); chosen; chosen &= chosen - 1) {
-			CollectPacked(request, block, std::countr_zero(chosen));
-		}
-	};
-	if (request.surroundings && request.surroundings->Serves(request)) {
-		request.surroundings->Walk(collect);
-	} else {
-		WalkRoomsOnWay(request, way,
-		               [&](i32 room) { g_pEM->m_Boxes.Walk(room, [&](const TBoxBlock& block) { collect(block, FindAll(block)); }); });
-	}
+	const TraceWay way(request);
+	WalkRoomsOnWay(request, way, [&](i32 room) {
+		g_pEM->m_Boxes.Walk(room, [&](const TBoxBlock& block) {
+			for (u32 chosen = way.Choose(block); chosen; chosen &= chosen - 1) {
+				CollectPacked(request, block, std::countr_zero(chosen));
+			}
+		});
+	});
 }
 
 // Collects all entities that touch the bounds of the way, in the order of the rooms' lists.
 static void CollectAllEntities(const TraceRequest& request) {
-	const TraceWay way(request, *request.box);
+	const TraceWay way(request);
 	WalkRoomsOnWay(request, way, [&request](i32 room) {
 		for (CEntity* entity = g_pEM->m_Rooms[room].m_pFirstEntity; entity; entity = entity->m_pRoomNext) {
 			CollectEntity(request, *entity);

@@ -5,7 +5,7 @@
 
 #include "engine/math/vector.h"
 
-TraceWay::TraceWay(const TraceRequest& request, const BBox& body) {
+TraceWay::TraceWay(const TraceRequest& request) {
 	// A trace stops at most its epsilon away from a surface; the rest allows for rounding.
 	static constexpr QVec3 MARGIN = {4, 4, 4};
 	const BBox& bounds = request.sweepBounds;
@@ -20,7 +20,7 @@ TraceWay::TraceWay(const TraceRequest& request, const BBox& body) {
 	m_Types = Int4{} + i32(request.filter.typeMask);
 	// Only the sides of a turned box are tested, so it also stops bodies beside its edges, at most the root of 3 times half the
 	// body's size away.
-	m_fTurnedReach = 1.7321f * 0.5f * VectorLength(body.max - body.min);
+	m_fTurnedReach = 1.7321f * 0.5f * VectorLength(request.box->max - request.box->min);
 }
 
 // Whether the boxes overlap the bounds. Hidden entities have no type.
@@ -65,11 +65,12 @@ static u32 TestFours(u32 bits, Test test) {
 	return found & bits;
 }
 
-u32 TraceWay::Choose(const TBoxBlock& block, u32 among) const {
+u32 TraceWay::Choose(const TBoxBlock& block) const {
 	if (block.isCurrent && GetBits((block.countedMin > m_Max) | (block.countedMax < m_Min))) {
 		return 0;
 	}
-	const u32 near = TestFours(among, [&](i32 i) { return IsNear(block, i); });
+	const u32 all = ~0u >> (TBoxBlock::CAPACITY - block.count); // no room has an empty block
+	const u32 near = TestFours(all, [&](i32 i) { return IsNear(block, i); });
 	return TestFours(near, [&](i32 i) { return Crosses(block, i); });
 }
 

@@ -5,20 +5,14 @@
 #include "game/entities/traces/entity_walk.h"
 #include "game/entities/traces/trace_request.h"
 
-// A bit for each entity of the block. No room has an empty one.
-inline u32 FindAll(const TBoxBlock& block) {
-	return ~0u >> (TBoxBlock::CAPACITY - block.count);
-}
-
 // Finds what stands in the way, and tests four boxes at once.
 class TraceWay {
 public:
-	// The request's sweep bounds must be known. The body is the largest one that moves there: usually the request's own
-	// box.
-	TraceWay(const TraceRequest& request, const BBox& body);
+	// The request's sweep bounds must be known.
+	explicit TraceWay(const TraceRequest& request);
 
-	// A bit for each of these entities that is in the way and has one of the request's types.
-	u32 Choose(const TBoxBlock& block, u32 among) const;
+	// A bit for each entity of the block that is in the way and has one of the request's types.
+	u32 Choose(const TBoxBlock& block) const;
 	// Whether the box of a whole room is in the way.
 	bool Meets(const BBox& box) const;
 

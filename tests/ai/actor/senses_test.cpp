@@ -6,7 +6,6 @@
 #include "engine/math/vector.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/core/ai_timer.h"
-#include "game/entities/traces/trace_surroundings.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/weapons/ai_projectile_info.h"
 #include "tests/ai/actor/actor_game.h"

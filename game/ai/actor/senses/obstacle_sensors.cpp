@@ -17,7 +17,6 @@
 #include "game/entities/entity_types.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
-#include "game/entities/traces/trace_surroundings.h"
 #include "game/objects/doors/door.h"
 #include "game/physics/shadows/monster_shadow.h"
 
@@ -128,7 +127,7 @@ void TObstacleSensor::GetSegment(const CActor& actor, QVec3& direction, QVec3& s
 	end = start + forward * length;
 }
 
-static TraceResult Sweep(CActor& actor, const QVec3& start, const QVec3& end, const BBox& box, f32 height, TraceSurroundings* near) {
+static TraceResult Sweep(CActor& actor, const QVec3& start, const QVec3& end, const BBox& box, f32 height) {
 	static constexpr u32 NO_OBSTACLES = ET_TRIGGER | ET_ITEM | ET_BULLET | ET_PROJECTILE | ET_SWITCH | ET_DIRECTOR | ET_SOUND |
 	                                    ET_PHYSICFETISH | ET_SPAWNPOSITION | ET_FAKE_TYPE | ET_PHYSICITEM | ET_FLAME | ET_RAGDOLL |
 	                                    ET_DUMMY | ET_PIROPATRON | ET_PHYSICJOINT | ET_PHYSICGRENADE;
@@ -138,7 +137,6 @@ static TraceResult Sweep(CActor& actor, const QVec3& start, const QVec3& end, co
 	request.filter.ignored = &actor;
 	request.filter.typeMask = ~NO_OBSTACLES;
 	request.filter.skipLoosePhysic = true;
-	request.surroundings = near;
 	g_nAITraces++;
 	SweepTraceOverlap(request);
 	if (hit.startSolid) {
@@ -148,13 +146,13 @@ static TraceResult Sweep(CActor& actor, const QVec3& start, const QVec3& end, co
 }
 
 // The second sweep passes over a step, which then is no obstacle. Where his way leads over steps, more sweeps climb stairs.
-TraceResult TObstacleSensor::FindWay(CActor& actor, const QVec3& start, const QVec3& end, TraceSurroundings* near) const {
+TraceResult TObstacleSensor::FindWay(CActor& actor, const QVec3& start, const QVec3& end) const {
 	const f32 step = std::max(sv_level_upstep.Float(), 0.0f);
 	const BBox& body = *actor.GetLocalBox();
 	const BBox column = {{-1, body.min.y, -1}, {1, body.max.y, 1}};
 	BBox box = m_dwFlags & OSF_SELFBBOX ? column : m_Box;
 	box.max.y = std::min(box.max.y, std::max(body.max.y, box.min.y)); // what he ducks under is no obstacle
-	const TraceResult first = Sweep(actor, start, end, box, m_nStepMode == OSM_ONLY_UP_STEP ? step : 0, near);
+	const TraceResult first = Sweep(actor, start, end, box, m_nStepMode == OSM_ONLY_UP_STEP ? step : 0);
 	if (m_nStepMode != OSM_AUTO_UP_STEP || (!first.startSolid && first.fraction >= 1)) {
 		return first;
 	}
@@ -162,7 +160,7 @@ TraceResult TObstacleSensor::FindWay(CActor& actor, const QVec3& start, const QV
 	f32 height = 0, gain;
 	do {
 		height += step;
-		const TraceResult raised = Sweep(actor, start, end, box, height, near);
+		const TraceResult raised = Sweep(actor, start, end, box, height);
 		gain = raised.startSolid ? 0 : farthest.startSolid ? 1 : raised.fraction - farthest.fraction;
 		if (gain > 0) {
 			farthest = raised;
@@ -216,7 +214,7 @@ static QVec3 GetWayApart(const CActor& actor, const CEntity& other, const QVec3&
 	return apart == QVec3{} ? back : Normalized(apart);
 }
 
-bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundings* near) {
+bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish) {
 	static constexpr f32 SEEN_FROM_BEHIND = 0.001f;
 	QVec3 direction = wish, start, end;
 	GetSegment(actor, direction, start, end);
@@ -227,7 +225,7 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundin
 	if (length <= 0) {
 		return false;
 	}
-	const TraceResult hit = FindWay(actor, start, end, near);
+	const TraceResult hit = FindWay(actor, start, end);
 	CEntity* met = g_pEM->GetEntityAt(hit.entity);
 	QVec3 back = (start - end) / length;
 	if (!IsObstacle(hit, met, m_fWalkableAngle) || (met && LeavesNoRoom(actor, *met, back, wish))) {
@@ -289,12 +287,9 @@ const QVec3& CActor::GetObstacleForce() {
 	if (g_fAITime <= m_fObstacleValue) {
 		return m_vObstacleAvoid;
 	}
-	// All feelers cover the same area, so its contents are gathered only once.
-	const f32 reach = std::max(m_flVelocity, m_ObstacleParameters[0]);
-	TraceSurroundings near(origin, origin + Normalized(m_vObstaclePoint) * reach, reach, *GetLocalBox());
 	QVec3 force;
 	for (i32 i = 0; i < m_nObstacleSensorCur; i++) {
-		if (m_pObstacleSensors[i].Evaluate(*this, m_vObstaclePoint, &near)) {
+		if (m_pObstacleSensors[i].Evaluate(*this, m_vObstaclePoint)) {
 			force += m_pObstacleSensors[i].m_vForce;
 		}
 	}
