@@ -1,7 +1,11 @@
+#include <utility>
+
 #include <doctest/doctest.h>
 
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/behavior.h"
+#include "game/ai/behaviours/behavior_registry.h"
 #include "game/ai/navigation/search/finding_criteria.h"
 #include "game/core/ai_timer.h"
 #include "game/core/parties.h"
@@ -111,6 +115,23 @@ TEST_CASE_FIXTURE(LinkGame, "friends go past a player who stands in a narrow way
 	CHECK(Cost(position) == 1000 * 500);
 	actor.m_nParty = EAP_REBEL;
 	CHECK(Cost(position) == (1 + 6) * 2000);
+}
+
+TEST_CASE_FIXTURE(LinkGame, "a leader goes past those who follow him, instead of round the house") {
+	CActor& leader = static_cast<CActor&>(*Add(ET_ACTOR));
+	CActor& follower = static_cast<CActor&>(*Add(ET_ACTOR));
+	leader.SetName("leader", false);
+	toState.SetUnPassable(5, i32(follower.dwNumber));
+	const TPositionMovement position = Make<TPositionMovement>(&leader);
+	CHECK(Cost(position) == 1000 * 500);
+	InitBehaviorPools();
+	CVarsContainer words;
+	words.Tokenize("follow followbehind run leader");
+	follower.m_pRootBehavior = CreateBehavior(behavior_follow, &follower);
+	follower.m_pRootBehavior->SetParametrs(words);
+	CHECK(Cost(position) == 2000);
+	DeleteBehavior(std::exchange(follower.m_pRootBehavior, nullptr));
+	ReleaseBehaviorPools();
 }
 
 TEST_CASE_FIXTURE(LinkGame, "some ways may only have a length") {

@@ -18,6 +18,8 @@ public:
 	bool ApplyMoveDirection(const QVec3& point, bool stopAtArrival) override;
 	bool ChangeGoal() override;
 	bool FindNewPath(bool skipPassedNode) override;
+	// Whether that one follows the leader, perhaps behind others who do.
+	static bool IsFollowing(const CEntity& who, const CEntity& leader);
 
 private:
 	// Files hold the numbers of both; that of the side in m_nReserved16, which has 0 for none.

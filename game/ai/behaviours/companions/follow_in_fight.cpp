@@ -76,6 +76,15 @@ const CEntity* CTAIBFollow::FindLeaderOf(const CEntity& other) {
 	return following ? following->m_Leader.Get() : nullptr;
 }
 
+bool CTAIBFollow::IsFollowing(const CEntity& who, const CEntity& leader) {
+	static constexpr i32 LONGEST_COLUMN = 8; // two may follow each other
+	const CEntity* next = FindLeaderOf(who);
+	for (i32 i = 0; i < LONGEST_COLUMN && next && next != &leader; i++) {
+		next = FindLeaderOf(*next);
+	}
+	return next == &leader;
+}
+
 bool CTAIBFollow::HasCompanion(const CMonster& other) const {
 	const CEntity* leader = &other != m_pActor ? FindLeaderOf(other) : nullptr;
 	return leader && leader == m_Leader.Get();

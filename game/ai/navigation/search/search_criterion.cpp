@@ -2,6 +2,7 @@
 
 #include "game/ai/actor/actor.h"
 #include "game/ai/actor/cover_tactics.h"
+#include "game/ai/behaviours/companions/follow.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/game_cvars.h"
@@ -85,7 +86,12 @@ bool CNodeSearchBase::IsHeldByThing(const TNodeState& node) {
 bool CNodeSearchBase::IsHeldByLeader(const TNodeState& node) const {
 	CEntity* owner = m_pActor && !node.lockCount && g_pEM ? g_pEM->GetEntityAt(node.owner) : nullptr;
 	const CMonster* player = owner && owner->m_dwType == ET_PLAYER ? owner->GetMonster() : nullptr;
-	return player && IsFriendParty(i32(m_pActor->m_nParty), i32(player->m_nParty));
+	return (player && IsFriendParty(i32(m_pActor->m_nParty), i32(player->m_nParty))) || IsHeldByFollower(node);
+}
+
+bool CNodeSearchBase::IsHeldByFollower(const TNodeState& node) const {
+	const CEntity* owner = m_pActor && g_pEM ? g_pEM->GetEntityAt(node.owner) : nullptr;
+	return owner && CTAIBFollow::IsFollowing(*owner, *m_pActor);
 }
 
 f32 CNodeSearchBase::GetTurnBackCost(const TNavNode& from, const TNavLink& link, f32 weight) const {
@@ -108,7 +114,7 @@ f32 CNodeSearchBase::GetOccupiedCost(const TNavLink& link, f32 weight) const {
 }
 
 bool CNodeSearchBase::IsOccupied(const TNavNode& node) const {
-	return m_pActor && m_pActor->AIR_IsNodeOccupied(node);
+	return m_pActor && m_pActor->AIR_IsNodeOccupied(node) && !IsHeldByFollower(GetState(node));
 }
 
 const TNavTactic* CNodeSearchBase::FindTactic(const TNavNode& node, u32 tacticMask) const {
