@@ -295,19 +295,23 @@ TEST_CASE("Somebody in the way pushes an actor aside, but not where beds leave n
 			                   party + "\n}\nend\n");
 			CActor& other = *static_cast<CActor*>(g_pEM->FindEntityByName("other"));
 			other.AIC_WakeUp();
-			CHECK((GetPush(game, {0, 0, 1}) != 0) == beds.empty());
+			CHECK(std::fabs(GetPush(game, {0, 0, 1})) < 1); // never back: he would stand behind him
+			CHECK((VectorLength(game.actor->m_vObstacleAvoid) > 1) == beds.empty());
 			other.m_pShadow->m_nMoveMode = MSJM_EXACT;
-			CHECK(GetPush(game, {0, 0, 1}) == 0);
+			GetPush(game, {0, 0, 1});
+			CHECK(game.actor->m_vObstacleAvoid == QVec3{});
 		}
 	}
 }
 
-TEST_CASE("Who is inside somebody is pushed back out of him, but not out of a figure of a scene, whom physics leaves there") {
+TEST_CASE("Who is inside somebody who walks is pushed back out of him, but not out of one who stands, or a figure of a scene") {
 	ActorGame game("", std::string("side nazi\nmonstertype soldier\n") + FEELER,
 	               "object other 6\nat 50 20 250\nproperties\nentity_type monster\nname 'other'\n"
 	               "model 'models/mifs/characters/soldier.mif'\ninitserver\n{\nside neutral\n}\nend\n");
 	CActor& other = *static_cast<CActor*>(g_pEM->FindEntityByName("other"));
 	other.AIC_WakeUp();
+	CHECK(std::fabs(GetPush(game, {0, 0, 1})) < 1);
+	other.m_vVelocity = {0, 0, 1000};
 	CHECK(GetPush(game, {0, 0, 1}) > 100);
 	other.m_iForcedAnimIndexLo = 0;
 	CHECK(std::fabs(GetPush(game, {0, 0, 1})) < 1);

@@ -133,7 +133,7 @@ static TraceResult Sweep(CActor& actor, const QVec3& start, const QVec3& end, co
 	                                    ET_DUMMY | ET_PIROPATRON | ET_PHYSICJOINT | ET_PHYSICGRENADE;
 	const QVec3 raise = {0, height, 0}, from = start + raise, to = end + raise;
 	TraceResult hit{};
-	TraceRequest request{&hit, &from, &to, &box, GROUND_MASK};
+	TraceRequest request{&hit, &from, &to, &box, GROUND_MASK, TRK_CREATURE_BOX}; // arms and guns may reach across an aisle
 	request.filter.ignored = &actor;
 	request.filter.typeMask = ~NO_OBSTACLES;
 	request.filter.skipLoosePhysic = true;
@@ -208,6 +208,11 @@ static bool KeepsSeat(CEntity& other) {
 	return person && person->m_pShadow && person->m_pShadow->GetPassengerData();
 }
 
+static bool IsStandingActor(const CEntity& other) {
+	static constexpr f32 STANDS = 500; // if he is slower
+	return other.m_dwType == ET_ACTOR && VectorLength(other.m_vVelocity) < STANDS;
+}
+
 // Two actors who stand inside each other must separate. If both were pushed back, they would run in the same direction together.
 static QVec3 GetWayApart(const CActor& actor, const CEntity& other, const QVec3& back) {
 	const QVec3 apart = {actor.origin.x - other.origin.x, 0, actor.origin.z - other.origin.z};
@@ -248,8 +253,8 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish) {
 	m_dwFlags |= OSF_HIT;
 	const f32 urgency = 1 - hit.fraction;
 	QVec3 push = back * (slant * ((m_dwFlags & OSF_SQUAREURGENCY ? urgency * urgency : urgency) * m_fForceWeight));
-	if (staysInside || (met && met->m_dwType == ET_DOOREX)) {
-		// Neither such a leaf nor somebody in a scene stops his body. So he goes round it if there is room, otherwise through it.
+	if (staysInside || (met && (met->m_dwType == ET_DOOREX || IsStandingActor(*met)))) {
+		// Neither such a leaf nor another soldier stops his body. So he goes round it if there is room, otherwise through it.
 		const QVec3 way = Normalized(wish);
 		push -= way * std::min(Dot(push, way), 0.0f);
 	}
