@@ -70,13 +70,19 @@ void PushAwayFrom(CActor& actor, const QVec3& place) {
 	});
 }
 
+// As in a queue in which all move up at once. He may not have taken his first step yet.
+static bool IsLeaving(CMonster& other, const QVec3& place) {
+	const auto* actor = other.m_dwType == ET_ACTOR ? static_cast<const CActor*>(&other) : nullptr;
+	return actor && other.IsMoving() && Dot(actor->m_vObstaclePoint, place - other.origin) <= 0;
+}
+
 // Whether somebody stands there, or will be there before him.
 static bool IsTakenBefore(const CActor& actor, const QVec3& place, f32 room) {
 	const f32 way = LevelDistance(actor.origin, place);
 	bool isTaken = false;
-	ForOthers(actor, [&](const CMonster& other) {
+	ForOthers(actor, [&](CMonster& other) {
 		const f32 distance = LevelDistance(other.origin, place);
-		isTaken |= distance < room && (distance < way || VectorLength(other.m_vVelocity) < STANDS);
+		isTaken |= distance < room && (distance < way || VectorLength(other.m_vVelocity) < STANDS) && !IsLeaving(other, place);
 	});
 	return isTaken;
 }
