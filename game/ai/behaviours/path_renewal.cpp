@@ -82,7 +82,7 @@ bool CTAIBaseBehavior::PathNotActual(const QVec3& target) {
 		m_pPrevious = nullptr;
 		return true;
 	}
-	if (BeginsBehindWall() || IsNodeOverdue()) {
+	if (BeginsBehindWall() || IsHeldUpByCorner() || IsNodeOverdue()) {
 		return true;
 	}
 	// An actor who stands beside the navigation graph begins every path like this.

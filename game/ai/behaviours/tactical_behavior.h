@@ -136,6 +136,7 @@ public:
 	bool IsOnLedge(const QVec3& place) const;
 	bool IsBeyondPit(const QVec3& place) const;
 	bool BeginsBehindWall();
+	bool IsHeldUpByCorner();
 	void ShortenWayOut();
 	// For who is held up on his last, straight steps: takes the path again, once.
 	bool GoRound();

@@ -172,6 +172,17 @@ bool CTAIBaseBehavior::BeginsBehindWall() {
 	return first.id != m_nWayOut && isBehind() && FindWayOut();
 }
 
+// Somebody in his way has turned him aside, and now the corner of a wall is between him and the node.
+bool CTAIBaseBehavior::IsHeldUpByCorner() {
+	static constexpr f32 PATIENCE = 2;
+	const bool isTime = m_flHeldUpFor >= PATIENCE && m_flHeldUpFor - g_fAIFrameTime < PATIENCE; // once: in a pit there is no way out
+	if (!isTime || !IsBehindWall(m_pActor->origin, *m_pCurrent) || !FindWayOut()) {
+		return false;
+	}
+	m_flHeldUpFor = 0;
+	return true;
+}
+
 // A ceiling counts as a wall.
 bool CTAIBaseBehavior::IsWallBefore(const QVec3& target) const {
 	static constexpr f32 AT_THE_WALL = 300; // there the goal may be

@@ -149,6 +149,23 @@ TEST_CASE("Nobody pushes him off a platform up which he can't step again, but of
 	}
 }
 
+TEST_CASE("Who has been led behind the corner of a wall, and gets no farther there, goes round it") {
+	MovementGame game("box -20000 -500 -20000  20000 0 20000\nbox 2000 0 500  2200 3000 3000\n");
+	game.DrawLine();
+	game.StartPath(3);
+	CTAIBaseBehavior& walker = *game.walker;
+	walker.m_dwState &= ~AIBS_CHECKTARGETMOVE;
+	game.MoveTo({1500, 0, 0});
+	CHECK(!walker.PathNotActual({}));
+	for (const f32 aside : {0.0f, 1000.0f}) {
+		CAPTURE(aside);
+		game.MoveTo({1500, 0, aside});
+		walker.m_flHeldUpFor = 2;
+		CHECK(walker.PathNotActual({}) == (aside > 0));
+	}
+	CHECK(walker.m_nWayOut == 0);
+}
+
 TEST_CASE_FIXTURE(MovementGame, "An actor who walks against something looks for another way") {
 	DrawLine();
 	StartPath(3);
