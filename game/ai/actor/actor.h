@@ -299,6 +299,7 @@ public:
 	void StartDelay3() { m_fDelay3End = g_fAITime + 1; }
 	void ClearDelay3() { m_fDelay3End = 0; }
 	bool SeparateFrom(const CEntity& other);
+	bool StandsInFigure() const;
 	void YieldToPlayers(const CEntity* except = nullptr);
 	void LetPlayersThrough();
 	const QVec3& GetObstacleForce();

@@ -42,11 +42,11 @@ static bool MustFallBehind(const CActor& actor, const QVec3& way) {
 	return false;
 }
 
-// Who is through a door leaves it to the next one, instead of waiting for him behind it.
+// Who is through a door leaves it to the next one, instead of waiting for him behind it. Nobody waits inside a figure of a scene.
 EStopKind CTAIBaseBehavior::NeedStop() {
 	CDoor* door = m_pPath ? GetDoor(m_pPath->m_Door.Get()) : nullptr;
 	if (door && LevelDistance(m_pActor->origin, door->m_vCentre) < door->m_fPassRadius &&
-	    !IsBehind(door->m_vCentre, m_pActor->origin, m_pCurrent->pos) && !door->RequestPassage(m_pActor)) {
+	    !IsBehind(door->m_vCentre, m_pActor->origin, m_pCurrent->pos) && !door->RequestPassage(m_pActor) && !m_pActor->StandsInFigure()) {
 		return ESK_STOP_AND_HOLD;
 	}
 	if (NeedStopForDirection() || NeedStopForDoorWait() || MustFallBehind(*m_pActor, m_pCurrent->pos - m_pActor->origin)) {

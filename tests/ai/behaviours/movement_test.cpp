@@ -6,6 +6,7 @@
 #include "game/core/ai_timer.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/text/text_tools.h"
+#include "game/objects/doors/door.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "tests/ai/navigation/path_game.h"
 
@@ -413,6 +414,25 @@ TEST_CASE_FIXTURE(MovementGame, "He waits once for somebody who stands on the no
 		walker->HasWaitedLong(true);
 		walker->UpdateStopTimeout(true);
 		CHECK(!walker->PathNotActual({}));
+	}
+}
+
+TEST_CASE_FIXTURE(MovementGame, "Before a door he lets others go first, but doesn't wait inside somebody who plays a scene") {
+	DrawLine();
+	StartPath(3);
+	CDoor& door = static_cast<CDoor&>(*Add(ET_DOOR, {3000, 0, 0}));
+	door.m_vCentre = door.origin;
+	door.m_fPassRadius = 5000;
+	walker->m_pPath->m_Door = door.GetRef();
+	CActor& figure = static_cast<CActor&>(*Add(ET_ACTOR, {2800, 0, 0}));
+	figure.dwFlags &= ~EF_HIDDEN;
+	figure.m_iForcedAnimIndexLo = 0;
+	for (const f32 place : {2800.0f, 0.0f}) {
+		Place(figure, {2800, 0, 0}, 0);
+		g_fAITime += 1;
+		REQUIRE(door.RequestPassage(&figure));
+		Place(figure, {place, 0, 0}, 0);
+		CHECK((walker->NeedStop() == ESK_STOP_AND_HOLD) == (place > 0));
 	}
 }
 

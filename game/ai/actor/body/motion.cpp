@@ -272,6 +272,17 @@ bool CActor::AIR_IsPlaceTaken(const QVec3& place) const {
 	return false;
 }
 
+// Nothing parts him from somebody who plays a scene.
+bool CActor::StandsInFigure() const {
+	for (CEntity* other = g_pEM->m_pTypeHead[LowestSetBit(ET_ACTOR)]; other; other = other->m_pTypeNext) {
+		CMonster& person = *static_cast<CMonster*>(other);
+		if (other != this && IsInScene(*other) && !person.IsDying() && StandsAt(person, origin)) {
+			return true;
+		}
+	}
+	return false;
+}
+
 // He would push somebody who passes ahead of him. The lorry that he drives belongs to him: the two would slide down a slope.
 void CActor::ComeOutOf(const CMonster& other) {
 	if (!IsMoving() && other.m_Link.Get() != this && StandsAt(other, origin) && m_pShadow && m_pShadow->m_nMoveMode == MSJM_GROUND_MOVING) {
