@@ -40,6 +40,7 @@ public:
 	// --- For the AI's movers ---
 	// Whether somebody can go through now.
 	virtual bool IsPassable() { return (IsOpened() && IsAnimDone()) || (dwFlags & EF_NOT_COUNTED); }
+	void FollowWithGeom(u32 milliseconds);
 	// Only one mover may pass at a time. A mover near the door that gets false must wait. Ask in each frame.
 	bool RequestPassage(const CEntity* mover);
 
@@ -68,7 +69,6 @@ protected:
 	void RaiseAlarm();
 	void PlayDoorSound(i32 sound);
 	void FollowModel();
-	void FollowWithGeom(u32 milliseconds);
 
 private:
 	static const EventTable<CDoor> s_Events;

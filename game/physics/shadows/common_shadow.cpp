@@ -301,6 +301,20 @@ static bool IsJump(const QVec3& way) {
 	return VectorLength(way) > FASTEST * std::max(g_pSysTimer->df, SHORTEST_FRAME);
 }
 
+// Soldiers walk through a leaf that closes: it would throw them aside. It arrives later than the door that players see.
+static bool IsLeafPassable(CDoorEx& door, const dxBody& leaf) {
+	static constexpr f32 ARRIVED = 0.2f; // metres a second
+	static constexpr u32 NEXT_LOOK = 500;
+	if (door.m_dwDoorFlags & (DXF_OPENED | DXF_OPENING)) {
+		return door.m_dwDoorFlags & DXF_OPENED;
+	}
+	const bool isComing = VectorLength(VectorToGame(leaf.lvel)) > ARRIVED;
+	if (isComing) {
+		door.FollowWithGeom(NEXT_LOOK);
+	}
+	return isComing;
+}
+
 void CCommonShadow::Update(CEntity* entity, CPhysicGeom* contact) {
 	if (m_pEntity && m_dwBuild == NOTHING) {
 		BuildSingle(); // the entity has come after the level's beginning
@@ -337,9 +351,8 @@ void CCommonShadow::Update(CEntity* entity, CPhysicGeom* contact) {
 	dJointMotionSetSteps(m_pJoint, g_pPhysicThread->GetFrameSteps());
 	dBodyEnable(m_pBody);
 	if (entity->m_dwType == ET_DOOREX) {
-		// Also while it closes: soldiers in its way would be thrown aside.
-		const bool isOpen = static_cast<CDoorEx*>(entity)->m_dwDoorFlags & DXF_OPENED;
-		dGeomSetCategoryBits(geom, isOpen ? ECLB_GEOM_OPENDOOR : ECLB_GEOM_STATIC);
+		const bool isPassable = IsLeafPassable(*static_cast<CDoorEx*>(entity), *m_pBody);
+		dGeomSetCategoryBits(geom, isPassable ? ECLB_GEOM_OPENDOOR : ECLB_GEOM_STATIC);
 		dGeomUpdateCollideMask(geom);
 	}
 }
