@@ -58,12 +58,15 @@ void CTAIBFollow::Stop() {
 	m_NoEscape.PutBackFlag(m_pActor->m_dwActorSettings, AIAP_NOESCAPEPRJ);
 }
 
-// Also on a boat that drives.
+// Also on a boat that drives, or a lift that rises.
 bool CTAIBFollow::IsStanding(const CEntity& leader) {
 	static constexpr f32 STANDS = 100;
 	const CMonsterShadow* body = HasBody(leader) ? static_cast<const CMonster&>(leader).m_pShadow : nullptr;
-	return body && body->m_vLiftSpeed != QVec3{} ? body->m_fMoveSpeed == 0 && body->m_fSideSpeed == 0
-	                                             : VectorLength(leader.m_vVelocity) < STANDS;
+	if (body && body->m_vLiftSpeed != QVec3{}) {
+		return body->m_fMoveSpeed == 0 && body->m_fSideSpeed == 0;
+	}
+	const QVec3& speed = leader.m_vVelocity;
+	return (body && (body->m_dwContacts & SHC_ON_LIFT) ? std::hypot(speed.x, speed.z) : VectorLength(speed)) < STANDS;
 }
 
 // A marker doesn't.
@@ -94,7 +97,7 @@ bool CTAIBFollow::Evaluate() {
 	if (!leader) {
 		return End(ebrResultError);
 	}
-	NoteWayOf(*leader);
+	NoteTurnsOf(*leader);
 	TakeGait();
 	InvalidateNodeDistance();
 	FindSpot(*leader);
@@ -308,9 +311,10 @@ void CTAIBFollow::Archive(CMedia& media) {
 	media.Archive(m_bHolding);
 	media.Forget([this] {
 		m_vPlace = {}; // he is given the whole time again
-		m_vLeaderPlace = m_vLeaderWay = {};
+		m_vLeaderPlace = {};
 		m_bPosted = false;
 		m_fServedTime = m_fLeaderWalked = m_fLeaderStood = m_fHelpsUntil = -1;
+		m_fLeaderTurned = 360; // whom he looks at stays where he is
 	});
 	media.Require(m_eMoveMode < TG_COUNT && m_nReserved16 >= 0 && m_nReserved16 <= BEHIND_RIGHT, "gait or side of a follower");
 }

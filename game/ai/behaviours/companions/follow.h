@@ -51,7 +51,7 @@ private:
 	static bool IsCutOff(const QVec3& from, const QVec3& to);
 	static f32 GetGirth(const CEntity& leader);
 	f32 GetDistanceFrom(const CEntity& leader) const; // of his place
-	void NoteWayOf(const CEntity& leader);
+	void NoteTurnsOf(const CEntity& leader);
 	bool IsLookedAt(const CEntity& leader) const;
 	QVec3 GetSpot(const CEntity& leader) const;
 	const CTAIBFollow* FindNextInLine(const QVec3& place) const;
@@ -105,9 +105,10 @@ private:
 	f32 m_fLeaderStood = -1;  // when his leader last did
 	QVec3 m_vLeaderPlace;     // where his leader has lately been, on average
 	f32 m_fLeaderWalked = -1; // when his leader last did
-	QVec3 m_vLeaderWay;       // where he looked just after that
-	QVec3 m_vFight;           // before his shooting leader
-	f32 m_fHelpsUntil = -1;   // when his leader's fight counts as over
+	f32 m_fLeaderTurned = 0;  // by how many degrees since then
+	f32 m_fLeaderHeading = 0;
+	QVec3 m_vFight;         // before his shooting leader
+	f32 m_fHelpsUntil = -1; // when his leader's fight counts as over
 	bool m_bHolding = false;
 	f32 m_fHoldDistance = 0; // distance at which he has stopped approaching
 	QVec3 m_vSpot;

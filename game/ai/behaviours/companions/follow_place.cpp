@@ -37,29 +37,35 @@ f32 CTAIBFollow::GetDistanceFrom(const CEntity& leader) const {
 	return girth > 0 ? std::max(m_fFollowDistance, CLOSEST + girth) : m_fFollowDistance;
 }
 
-void CTAIBFollow::NoteWayOf(const CEntity& leader) {
-	static constexpr f32 TURNS = 1; // seconds after his last step
+// How far his leader has turned since he stopped.
+void CTAIBFollow::NoteTurnsOf(const CEntity& leader) {
+	static constexpr f32 SWAYS = 30;
+	const f32 stops = leader.m_dwType == ET_PLAYER ? 0 : 1; // seconds after his last step
 	if (!IsStanding(leader)) {
 		m_fLeaderWalked = g_fAITime;
 	}
-	if (m_fLeaderWalked >= 0 && g_fAITime - m_fLeaderWalked < TURNS) {
-		m_vLeaderWay = AngleForward(leader.angles);
+	const bool hasStopped = g_fAITime - m_fLeaderWalked > stops;
+	const f32 heading = VectorYaw(AngleForward(leader.angles)), turn = std::fabs(WrapDegreesSigned(heading - m_fLeaderHeading));
+	if (!hasStopped || turn > SWAYS) {
+		m_fLeaderTurned = hasStopped ? m_fLeaderTurned + turn : 0;
+		m_fLeaderHeading = heading;
 	}
 }
 
-// A soldier who speaks to him, or keeps an eye on him, turns to him. His place behind or beside him would turn, too, and he would circle
-// about him for ever. Who only stops, or stands guard, looks ahead.
+// Who speaks to him, or keeps an eye on him, turns with him. His place behind or beside him would turn, too, and he would circle about him
+// for ever. A soldier who only stops, or stands guard, looks ahead; a player may turn round once for other reasons.
 bool CTAIBFollow::IsLookedAt(const CEntity& leader) const {
-	static constexpr f32 TURNED = 0.87f;
+	static constexpr f32 ONCE = 200;
 	static constexpr f32 AHEAD = 0.3f; // he may still be turning
-	const QVec3 way = m_pActor->origin - leader.origin, look = AngleForward(leader.angles);
-	return leader.m_dwType == ET_ACTOR && IsStanding(leader) && !m_pActor->AIR_GetEnemyPtr() && Dot(look, m_vLeaderWay) < TURNED &&
-	       Dot(look, Normalized({way.x, 0, way.z})) > AHEAD;
+	const QVec3 way = m_pActor->origin - leader.origin;
+	return (leader.m_dwType & (ET_ACTOR | ET_PLAYER)) && m_fLeaderTurned > (leader.m_dwType == ET_PLAYER ? ONCE : 0) &&
+	       !m_pActor->AIR_GetEnemyPtr() && Dot(AngleForward(leader.angles), Normalized({way.x, 0, way.z})) > AHEAD;
 }
 
 QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
 	if (IsLookedAt(leader)) {
-		return leader.origin + AngleForward(leader.angles) * GetDistanceFrom(leader);
+		const QVec3 way = m_pActor->origin - leader.origin;
+		return leader.origin + Normalized({way.x, 0, way.z}) * GetDistanceFrom(leader);
 	}
 	const QVec3 left = AngleSideVector(leader.angles), back = -AngleForward(leader.angles);
 	const QVec3 behind = m_pActor->AIR_GetEnemyPtr() ? back * 0.75f : back; // in a fight far enough aside to shoot past him
