@@ -13,6 +13,7 @@
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/ai/navigation/search/node_path.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/ai_timer.h"
 #include "game/core/random.h"
@@ -153,6 +154,23 @@ static bool KeepsStep(CActor& actor, EMoveDir direction, f32 moveYaw) {
 	       std::fabs(WrapDegreesSigned(moveYaw + LEGS_OFFSETS[direction] - actor.m_LegsYaw.current)) < FARTHEST;
 }
 
+// He leaps to where he looks, and so runs up to the gap looking ahead.
+bool CTAIBaseBehavior::WillLeap() const {
+	static constexpr f32 RUN_UP = 4000;
+	if (m_pLink && (m_pLink->flags & NLF_JUMP)) {
+		return true;
+	}
+	const TNavNode* node = m_pPath ? m_pCurrent : nullptr;
+	for (i32 i = node ? m_pPath->m_nCursor : 0; node && i < m_pPath->m_nCount && Distance(m_pActor->origin, node->pos) < RUN_UP; i++) {
+		const TNavLink* link = node->FindLink(m_pPath->m_ppNodes[i]->id);
+		if (link && (link->flags & NLF_JUMP)) {
+			return true;
+		}
+		node = m_pPath->m_ppNodes[i];
+	}
+	return false;
+}
+
 bool CTAIBaseBehavior::SteerToPoint(const QVec3& point) {
 	static constexpr f32 ARRIVED = 0.001f, WEAK = 0.01f;
 	SetState(AIBS_OBSTACLE, false);
@@ -179,8 +197,7 @@ bool CTAIBaseBehavior::SteerToPoint(const QVec3& point) {
 		return false;
 	}
 	const f32 yaw = WrapDegrees(VectorYaw(m_vResultForce));
-	const bool leaps = m_pLink && (m_pLink->flags & NLF_JUMP); // to where he looks
-	if ((m_dwState & AIBS_FACELOOKPOINT) && !leaps) {
+	if ((m_dwState & AIBS_FACELOOKPOINT) && !WillLeap()) {
 		SelectDirection(yaw);
 	} else if (!KeepsStep(*m_pActor, m_eMoveDir, yaw)) {
 		m_eMoveDir = emdForward;

@@ -475,6 +475,15 @@ TEST_CASE_FIXTURE(MovementGame, "The direction of movement follows the eyes, but
 	}
 	CHECK(frames >= 10);
 	CHECK(frames <= 14);
+	DrawLine();
+	StartPath(3);
+	walker->m_dwState |= AIBS_FACELOOKPOINT;
+	for (const bool leaps : {false, true}) {
+		ground.nodes[1].FindLink(2)->flags |= leaps ? NLF_JUMP : 0;
+		walker->m_vLookPoint = actor.origin + QVec3{0, 0, 1000};
+		REQUIRE(walker->SteerToPoint(ground.nodes[1].pos));
+		CHECK((walker->m_eMoveDir == emdForward) == leaps); // from his run-up on, as he leaps to where he looks
+	}
 	actor.m_nWishedMoveType = EMT_MOVE_RUN; // has no animation for going sideways
 	walker->m_vLookPoint = actor.origin + QVec3{0, 0, 1000};
 	walker->SelectDirection(0);
