@@ -237,12 +237,22 @@ bool CTAIBStayAttack::StepOutOf(const CMonster& other) {
 	return false;
 }
 
+// Nearer to a wall he doesn't come, also when he looks along it.
+static bool IsWallAhead(const QVec3& place, const QVec3& forward) {
+	static constexpr f32 NEAREST = 450, REACH = 1500;
+	static constexpr QVec3 STAIR = {0, 400, 0};
+	const QVec3 start = place + STAIR;
+	const TraceResult wall = NavTrace(start, start + forward * REACH, {}, GROUND_MASK);
+	return wall.fraction < 1 && Dot(start - wall.end, wall.normal) < NEAREST;
+}
+
 // From close to it he can shoot down over a parapet, or out of a window. So he steps forward when he has found no other place.
 void CTAIBStayAttack::StepToParapet() {
 	static constexpr f32 STEP = 200;
 	const bool isBlocked = IsAttackBlockedTooLong() && g_fAITime < m_fFindFailTime;
 	const QVec3 forward = AngleForward({0, m_pActor->m_LegsYaw.current, 0});
-	if (isBlocked && !m_bNoMove && !IsFriendInLine() && CanStepTo(m_pActor->origin + forward * STEP)) {
+	if (isBlocked && !m_bNoMove && !IsFriendInLine() && !IsWallAhead(m_pActor->origin, forward) &&
+	    CanStepTo(m_pActor->origin + forward * STEP)) {
 		m_pActor->AIC_MoveForward();
 	}
 }

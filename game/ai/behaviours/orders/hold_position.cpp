@@ -248,6 +248,8 @@ void CTAIBHoldPosition::FightFromPlace() {
 	if (g_fAITime > m_fNextSaferTime) {
 		if (ChangeGoal() && EndSubBehavior(STOP_FOR_COVER, false)) {
 			SetState(ChooseSaferState());
+		} else if (HasOnlyBlows() && CanContact(false) && EndSubBehavior(STOP_FOR_ENEMY, false)) {
+			SetState(CONTACT_MAIN);
 		}
 		m_fNextSaferTime = g_fAITime + PERIOD;
 		if (m_bDefend && m_eState == DISTANCE_STAY && g_fAITime > m_fRushTime) {
