@@ -5,6 +5,7 @@
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
+#include "game/ai/behaviours/companions/follow.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
@@ -100,12 +101,13 @@ bool CTAIBaseBehavior::TakeRepathRequest() {
 	return isRequested;
 }
 
-static bool HasCompany(const CActor& actor) {
+template <class Test>
+static bool HasCompany(const CActor& actor, Test counts) {
 	static constexpr f32 NEAR = 1700;
 	for (const u32 type : {ET_ACTOR, ET_PLAYER}) {
 		for (const CEntity* other = g_pEM->m_pTypeHead[LowestSetBit(type)]; other; other = other->m_pTypeNext) {
 			const bool isThere = !(other->dwFlags & EF_HIDDEN) && !(other->m_dwState & ESB_DYING);
-			if (isThere && other != &actor && Distance(other->origin, actor.origin) < NEAR) {
+			if (isThere && other != &actor && Distance(other->origin, actor.origin) < NEAR && counts(*other)) {
 				return true;
 			}
 		}
@@ -114,17 +116,23 @@ static bool HasCompany(const CActor& actor) {
 }
 
 // He can't get there, and probably nobody else can. But among others his time passes more slowly: if he closed a doorway through which they
-// all go, those behind him would go round the house.
+// all go, those behind him would go round the house. So would he, if he closed it because of somebody who waits there for the same leader.
 bool CTAIBaseBehavior::IsNodeOverdue() {
 	static constexpr f32 LOCK_TIME = 10, PATIENCE = 1.5f, SLOWER = 0.6f;
-	if (HasCompany(*m_pActor)) {
+	const auto isAhead = [this](const CEntity& other) {
+		return CTAIBFollow::ComesAlong(other, *m_pActor) &&
+		       Distance(other.origin, m_pCurrent->pos) < Distance(m_pActor->origin, m_pCurrent->pos);
+	};
+	if (HasCompany(*m_pActor, [](const CEntity&) { return true; })) {
 		m_flNodeTime += SLOWER * g_fAIFrameTime;
 	}
 	const bool isBlocked = m_flBlockedSince > 0 && g_fAITime - m_flBlockedSince > PATIENCE;
 	const bool isOverdue = isBlocked || g_fAITime > m_flNodeTime;
 	if (isOverdue) {
 		m_flBlockedSince = 0;
-		g_pGroundNodes->states[m_pCurrent->id].SetUnPassable(LOCK_TIME, NO_ENTITY);
+		if (!HasCompany(*m_pActor, isAhead)) {
+			g_pGroundNodes->states[m_pCurrent->id].SetUnPassable(LOCK_TIME, NO_ENTITY);
+		}
 	}
 	if (isBlocked) {
 		FindWayOut();

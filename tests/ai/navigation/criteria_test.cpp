@@ -117,7 +117,7 @@ TEST_CASE_FIXTURE(LinkGame, "friends go past a player who stands in a narrow way
 	CHECK(Cost(position) == (1 + 6) * 2000);
 }
 
-TEST_CASE_FIXTURE(LinkGame, "a leader goes past those who follow him, instead of round the house") {
+TEST_CASE_FIXTURE(LinkGame, "a leader goes past those who follow him, and they past each other, instead of round the house") {
 	CActor& leader = static_cast<CActor&>(*Add(ET_ACTOR));
 	CActor& follower = static_cast<CActor&>(*Add(ET_ACTOR));
 	leader.SetName("leader", false);
@@ -130,6 +130,12 @@ TEST_CASE_FIXTURE(LinkGame, "a leader goes past those who follow him, instead of
 	follower.m_pRootBehavior = CreateBehavior(behavior_follow, &follower);
 	follower.m_pRootBehavior->SetParametrs(words);
 	CHECK(Cost(position) == 2000);
+	CActor& second = static_cast<CActor&>(*Add(ET_ACTOR));
+	CHECK(Cost(Make<TPositionMovement>(&second)) == 1000 * 500);
+	second.m_pRootBehavior = CreateBehavior(behavior_follow, &second);
+	second.m_pRootBehavior->SetParametrs(words);
+	CHECK(Cost(Make<TPositionMovement>(&second)) == 2000);
+	DeleteBehavior(std::exchange(second.m_pRootBehavior, nullptr));
 	DeleteBehavior(std::exchange(follower.m_pRootBehavior, nullptr));
 	ReleaseBehaviorPools();
 }

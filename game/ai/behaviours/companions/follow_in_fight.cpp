@@ -85,6 +85,11 @@ bool CTAIBFollow::IsFollowing(const CEntity& who, const CEntity& leader) {
 	return next == &leader;
 }
 
+bool CTAIBFollow::ComesAlong(const CEntity& who, const CEntity& other) {
+	const CEntity* leader = FindLeaderOf(other);
+	return &who != &other && (IsFollowing(who, other) || (leader && IsFollowing(who, *leader)));
+}
+
 bool CTAIBFollow::HasCompanion(const CMonster& other) const {
 	const CEntity* leader = &other != m_pActor ? FindLeaderOf(other) : nullptr;
 	return leader && leader == m_Leader.Get();

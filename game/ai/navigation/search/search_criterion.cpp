@@ -86,12 +86,12 @@ bool CNodeSearchBase::IsHeldByThing(const TNodeState& node) {
 bool CNodeSearchBase::IsHeldByLeader(const TNodeState& node) const {
 	CEntity* owner = m_pActor && !node.lockCount && g_pEM ? g_pEM->GetEntityAt(node.owner) : nullptr;
 	const CMonster* player = owner && owner->m_dwType == ET_PLAYER ? owner->GetMonster() : nullptr;
-	return (player && IsFriendParty(i32(m_pActor->m_nParty), i32(player->m_nParty))) || IsHeldByFollower(node);
+	return (player && IsFriendParty(i32(m_pActor->m_nParty), i32(player->m_nParty))) || IsHeldByCompanion(node);
 }
 
-bool CNodeSearchBase::IsHeldByFollower(const TNodeState& node) const {
+bool CNodeSearchBase::IsHeldByCompanion(const TNodeState& node) const {
 	const CEntity* owner = m_pActor && g_pEM ? g_pEM->GetEntityAt(node.owner) : nullptr;
-	return owner && CTAIBFollow::IsFollowing(*owner, *m_pActor);
+	return owner && CTAIBFollow::ComesAlong(*owner, *m_pActor);
 }
 
 f32 CNodeSearchBase::GetTurnBackCost(const TNavNode& from, const TNavLink& link, f32 weight) const {
@@ -114,7 +114,7 @@ f32 CNodeSearchBase::GetOccupiedCost(const TNavLink& link, f32 weight) const {
 }
 
 bool CNodeSearchBase::IsOccupied(const TNavNode& node) const {
-	return m_pActor && m_pActor->AIR_IsNodeOccupied(node) && !IsHeldByFollower(GetState(node));
+	return m_pActor && m_pActor->AIR_IsNodeOccupied(node) && !IsHeldByCompanion(GetState(node));
 }
 
 const TNavTactic* CNodeSearchBase::FindTactic(const TNavNode& node, u32 tacticMask) const {

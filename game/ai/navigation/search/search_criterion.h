@@ -105,10 +105,10 @@ protected:
 		return (node.flags & NSF_UNPASSABLE) && !IsHeldByLeader(node) && (!(m_wOptions & NSO_PATIENT) || IsHeldByThing(node));
 	}
 	static bool IsHeldByThing(const TNodeState& node);
-	// By a player whom the actor is a friend of: where there is no room beside him, he goes through him. Or by a follower of the actor.
+	// By a player whom the actor is a friend of: where there is no room beside him, he goes through him. Or by a companion.
 	bool IsHeldByLeader(const TNodeState& node) const;
-	// He comes along, and doesn't make his leader take another way.
-	bool IsHeldByFollower(const TNodeState& node) const;
+	// By a follower of the actor, or of his leader: they go the same way, and needn't take another because of each other.
+	bool IsHeldByCompanion(const TNodeState& node) const;
 	i32 CountObstructions(const TNavLink& link) const {
 		const bool measured = (m_wOptions & NSO_CHECK_SIZE) && !(link.flags & NLF_COOL);
 		return bool(link.flags & NLF_LOCKED) + IsObstructed(m_pStorage->states[link.target]) +
