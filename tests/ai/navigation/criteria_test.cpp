@@ -122,7 +122,8 @@ TEST_CASE_FIXTURE(LinkGame, "a leader goes past those who follow him, and they p
 	CActor& follower = static_cast<CActor&>(*Add(ET_ACTOR));
 	leader.SetName("leader", false);
 	toState.SetUnPassable(5, i32(follower.dwNumber));
-	const TPositionMovement position = Make<TPositionMovement>(&leader);
+	TPositionMovement position = Make<TPositionMovement>(&leader);
+	position.m_wOptions &= u16(~NSO_AVOID_LOCKED);
 	CHECK(Cost(position) == 1000 * 500);
 	InitBehaviorPools();
 	CVarsContainer words;
@@ -136,6 +137,8 @@ TEST_CASE_FIXTURE(LinkGame, "a leader goes past those who follow him, and they p
 	second.m_pRootBehavior->SetParametrs(words);
 	CHECK(Cost(Make<TPositionMovement>(&second)) == 2000);
 	DeleteBehavior(std::exchange(second.m_pRootBehavior, nullptr));
+	toState.Lock(); // by a lorry that has parked there since
+	CHECK(Cost(position) == 1000 * 500);
 	DeleteBehavior(std::exchange(follower.m_pRootBehavior, nullptr));
 	ReleaseBehaviorPools();
 }

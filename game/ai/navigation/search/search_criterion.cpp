@@ -90,7 +90,7 @@ bool CNodeSearchBase::IsHeldByLeader(const TNodeState& node) const {
 }
 
 bool CNodeSearchBase::IsHeldByCompanion(const TNodeState& node) const {
-	const CEntity* owner = m_pActor && g_pEM ? g_pEM->GetEntityAt(node.owner) : nullptr;
+	const CEntity* owner = m_pActor && !node.lockCount && g_pEM ? g_pEM->GetEntityAt(node.owner) : nullptr;
 	return owner && CTAIBFollow::ComesAlong(*owner, *m_pActor);
 }
 
