@@ -7,6 +7,7 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/companions/follow.h"
+#include "game/ai/behaviours/move/way_round_people.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/navigation/search/finding_criteria.h"
@@ -29,8 +30,11 @@ QVec3 CTAIBFollow::GetNextStep(const CEntity& leader) const {
 		    Dot(other->origin - here, m_vSpot - here) < 0) { // he is past him, though a wall keeps him close
 			continue;
 		}
-		const QVec3 side = Normalized(QVec3{m_vSpot.z - here.z, 0, here.x - m_vSpot.x});
-		const QVec3 step = other->origin + side * (Dot(side, here - other->origin) < 0 ? -ASIDE - girth : ASIDE + girth);
+		const QVec3 right = Normalized(QVec3{m_vSpot.z - here.z, 0, here.x - m_vSpot.x}) * (ASIDE + girth), at = other->origin;
+		const QVec3 side = Dot(right, here - at) < 0 ? -right : right;
+		const bool isCalm = IsStanding(leader) && !m_pActor->AIR_GetEnemyPtr();
+		const bool isHeldUp = isCalm && !CanStepFrom(at, at + side) && CanStepFrom(at, at - side); // he would come to rest inside him
+		const QVec3 step = isHeldUp ? at - side : at + side;
 		return m_bPosted && IsCutOff(here, step) ? m_vSpot : step; // past him in a doorway
 	}
 	return m_vSpot;

@@ -11,6 +11,7 @@
 #include "game/ai/behaviours/move/way_round_vehicle.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/core/ai_timer.h"
 #include "game/entities/traces/trace_request.h"
 
 static constexpr f32 STANDS = 500; // and isn't only passing by, if he is slower
@@ -31,10 +32,10 @@ static void ForOthers(const CActor& actor, Function function) {
 	}
 }
 
-static bool CanStepTo(const CActor& actor, const QVec3& place) {
+bool CanStepFrom(const QVec3& start, const QVec3& place) {
 	static constexpr BBox BODY = {{-300, 450, -300}, {300, 1000, 300}}; // above steps
 	TraceResult way = FreshTraceResult(place);
-	TraceRequest request{&way, &actor.origin, &place, &BODY, GROUND_MASK};
+	TraceRequest request{&way, &start, &place, &BODY, GROUND_MASK};
 	request.filter.typeMask = ET_CUSTOM | ET_TECHNICS | ET_SIMPLEPHYSIC | ET_COMPOSITEPHYSIC;
 	SweepTraceOverlap(request);
 	return !IsTraceHit(way) && !IsInTheAir(place);
@@ -55,7 +56,7 @@ QVec3 FindStepRoundPeople(CActor& actor, const QVec3& place) {
 			step = actor.origin + ahead * (distance + BEYOND) + right * (aside + (aside > MIDDLE ? -BESIDE : BESIDE));
 		}
 	});
-	return step == place || actor.AIR_IsPlaceTaken(step) || !CanStepTo(actor, step) ? place : step;
+	return step == place || actor.AIR_IsPlaceTaken(step) || !CanStepFrom(actor.origin, step) ? place : step;
 }
 
 void PushAwayFrom(CActor& actor, const QVec3& place) {
@@ -78,11 +79,14 @@ static bool IsLeaving(CMonster& other, const QVec3& place) {
 
 // Whether somebody stands there, or will be there before him.
 static bool IsTakenBefore(const CActor& actor, const QVec3& place, f32 room) {
+	static constexpr f32 MORE = 1.5f;
 	const f32 way = LevelDistance(actor.origin, place);
+	// Some of the others have made their step of this frame already. Of two who are equally near, each would be nearer when he asks.
+	const f32 step = VectorLength(actor.m_vVelocity) * g_fAIFrameTime * MORE;
 	bool isTaken = false;
 	ForOthers(actor, [&](CMonster& other) {
-		const f32 distance = LevelDistance(other.origin, place);
-		isTaken |= distance < room && (distance < way || VectorLength(other.m_vVelocity) < STANDS) && !IsLeaving(other, place);
+		const f32 distance = LevelDistance(other.origin, place), before = other.dwNumber < actor.dwNumber ? way + step : way;
+		isTaken |= distance < room && (distance < before || VectorLength(other.m_vVelocity) < STANDS) && !IsLeaving(other, place);
 	});
 	return isTaken;
 }
@@ -101,7 +105,7 @@ QVec3 FindFreePlace(CActor& actor, const QVec3& place, f32 inside) {
 		for (i32 i = 0; i < PLACES; i++) {
 			const QVec3 free = centre + AngleForward({0, TURN * f32(i), 0}) * (BESIDE * f32(ring));
 			const f32 way = LevelDistance(actor.origin, free);
-			if (way < shortest && !IsTakenBefore(actor, free, ROOM) && CanStepTo(actor, free)) {
+			if (way < shortest && !IsTakenBefore(actor, free, ROOM) && CanStepFrom(actor.origin, free)) {
 				shortest = way;
 				best = free;
 			}

@@ -5,6 +5,8 @@
 class CActor;
 class CTAIBaseBehavior;
 
+// Whether a person can walk a few steps straight from one place to the other: nothing higher than a step is between them, and no pit.
+bool CanStepFrom(const QVec3& start, const QVec3& place);
 // Where to go next for who walks straight to a place: to that, or past somebody in his way. Two who meet keep to the right. Who stands at
 // the place itself doesn't count. Ask again on each step.
 QVec3 FindStepRoundPeople(CActor& actor, const QVec3& place);
