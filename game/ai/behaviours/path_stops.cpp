@@ -1,4 +1,5 @@
 // What stops an actor on his path: doors, others who stand on it, and turns.
+#include <algorithm>
 #include <cmath>
 
 #include "engine/math/box.h"
@@ -11,9 +12,10 @@
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/ai_timer.h"
+#include "game/core/bits.h"
 #include "game/core/random.h"
 #include "game/entities/manager/entity_manager.h"
-#include "game/objects/doors/door.h"
+#include "game/objects/doors/door_ex.h"
 
 static CDoor* GetDoor(CEntity* entity) {
 	return entity && IsDoorEntity(*entity) ? static_cast<CDoor*>(entity) : nullptr;
@@ -42,11 +44,26 @@ static bool MustFallBehind(const CActor& actor, const QVec3& way) {
 	return false;
 }
 
+// Behind the entrance its leaf would throw him ahead when the next one comes in.
+static bool StandsBeforeLeafOfOther(const QVec3& place, const CDoor& next) {
+	static constexpr f32 BODY = 400;
+	for (CEntity* entity = g_pEM->m_pTypeHead[LowestSetBit(ET_DOOREX)]; entity; entity = entity->m_pTypeNext) {
+		CDoorEx& door = *static_cast<CDoorEx*>(entity);
+		const BBox& leaf = *door.GetWorldBoxCached();
+		const f32 width = std::max(leaf.max.x - leaf.min.x, leaf.max.z - leaf.min.z), way = LevelDistance(place, door.m_vCentre);
+		if (&door != &next && (door.m_dwDoorFlags & DXF_TURNS) && way < width + BODY && way < LevelDistance(place, next.m_vCentre)) {
+			return true;
+		}
+	}
+	return false;
+}
+
 // Who is through a door leaves it to the next one, instead of waiting for him behind it. Nobody waits inside a figure of a scene.
 EStopKind CTAIBaseBehavior::NeedStop() {
 	CDoor* door = m_pPath ? GetDoor(m_pPath->m_Door.Get()) : nullptr;
-	if (door && LevelDistance(m_pActor->origin, door->m_vCentre) < door->m_fPassRadius &&
-	    !IsBehind(door->m_vCentre, m_pActor->origin, m_pCurrent->pos) && !door->RequestPassage(m_pActor) && !m_pActor->StandsInFigure()) {
+	const QVec3& here = m_pActor->origin;
+	if (door && LevelDistance(here, door->m_vCentre) < door->m_fPassRadius && !IsBehind(door->m_vCentre, here, m_pCurrent->pos) &&
+	    !door->RequestPassage(m_pActor) && !m_pActor->StandsInFigure() && !StandsBeforeLeafOfOther(here, *door)) {
 		return ESK_STOP_AND_HOLD;
 	}
 	if (NeedStopForDirection() || NeedStopForDoorWait() || MustFallBehind(*m_pActor, m_pCurrent->pos - m_pActor->origin)) {

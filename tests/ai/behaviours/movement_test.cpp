@@ -6,7 +6,7 @@
 #include "game/core/ai_timer.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/text/text_tools.h"
-#include "game/objects/doors/door.h"
+#include "game/objects/doors/door_ex.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "tests/ai/navigation/path_game.h"
 
@@ -417,7 +417,9 @@ TEST_CASE_FIXTURE(MovementGame, "He waits once for somebody who stands on the no
 	}
 }
 
-TEST_CASE_FIXTURE(MovementGame, "Before a door he lets others go first, but doesn't wait inside somebody who plays a scene") {
+TEST_CASE_FIXTURE(
+	MovementGame,
+	"Before a door he lets others go first, but doesn't wait inside somebody who plays a scene, nor where a leaf would hit him") {
 	DrawLine();
 	StartPath(3);
 	CDoor& door = static_cast<CDoor&>(*Add(ET_DOOR, {3000, 0, 0}));
@@ -433,6 +435,17 @@ TEST_CASE_FIXTURE(MovementGame, "Before a door he lets others go first, but does
 		REQUIRE(door.RequestPassage(&figure));
 		Place(figure, {place, 0, 0}, 0);
 		CHECK((walker->NeedStop() == ESK_STOP_AND_HOLD) == (place > 0));
+	}
+	Place(figure, {2800, 0, 0}, 0);
+	CDoorEx& entrance = static_cast<CDoorEx&>(*Add(ET_DOOREX, {-1000, 0, 0}));
+	entrance.m_dwDoorFlags |= DXF_TURNS;
+	entrance.m_WorldBox = {{-1100, 0, -600}, {-900, 2000, 600}};
+	entrance.m_dwState |= ESB_WORLD_BOX_VALID;
+	for (const f32 place : {-1000.0f, -3000.0f}) {
+		entrance.m_vCentre.x = place;
+		g_fAITime += 1;
+		REQUIRE(door.RequestPassage(&figure));
+		CHECK((walker->NeedStop() == ESK_STOP_AND_HOLD) == (place < -2000));
 	}
 }
 
