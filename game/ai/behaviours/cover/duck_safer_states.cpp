@@ -148,10 +148,13 @@ bool CTAIBDuckSafer::UpdateState() {
 	return !IsStanding() || HasFlag(DSF_NO_EXIT) || (CheckLostEnemy() && CheckLineOfFire());
 }
 
+// Who has thrown his last grenade, and finds no loaded gun to take, would crouch there for ever.
 bool CTAIBDuckSafer::LeaveDuckGun() {
-	static constexpr f32 LONG = 7;
+	static constexpr f32 LONG = 7, TAKES_GUN = 3;
 	if (WantsToHide()) {
 		SetState(HIDE);
+	} else if (m_pActor->GetCurrentWeaponType() == EWT_GRENADE && GetStateTime() > TAKES_GUN && !HasFlag(DSF_NO_EXIT)) {
+		return GiveUp(ebrResultError, 1);
 	} else if (GetFilling() < EMPTY) {
 		const bool reloads = (Random() & 1) || IsTrickLineBlocked() || !HasMode(DSM_GRENADE);
 		SetState(reloads ? RELOADING : DUCK_GRENADE);
