@@ -255,6 +255,7 @@ bool CTAIBWallSafer::RunState() {
 // --- Hidden
 
 bool CTAIBWallSafer::StayFromWall() {
+	static constexpr f32 TAKES_GUN = 3, SHUNNED = 5;
 	StandAtWall();
 	if (m_dwMode & WAIT) {
 		WaitAtWall();
@@ -266,8 +267,12 @@ bool CTAIBWallSafer::StayFromWall() {
 	case Reaction::NONE: break;
 	}
 	PlayWallAnimation(STAY_FROM_WALL);
-	if (!IsBusy() && !m_pActor->IsCurrentWeaponOutOfAmmo()) {
-		FightFromHiding();
+	if (!IsBusy()) {
+		if (!m_pActor->IsCurrentWeaponOutOfAmmo()) {
+			FightFromHiding();
+		} else if (GetStateTime() > TAKES_GUN && !(m_dwMode & NO_EXIT)) {
+			return GiveUpPlace(ebrResultError, SHUNNED); // he would hide there for ever
+		}
 	}
 	if (m_eState == STAY_FROM_WALL) {
 		m_pActor->m_nStandAnimOverride = GetAnimation(STAY_FROM_WALL);
