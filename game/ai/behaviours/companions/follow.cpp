@@ -58,15 +58,14 @@ void CTAIBFollow::Stop() {
 	m_NoEscape.PutBackFlag(m_pActor->m_dwActorSettings, AIAP_NOESCAPEPRJ);
 }
 
-// Also on a boat that drives, or a lift that rises.
+// Also on a boat that drives, on a lift that rises, or hopping on the spot.
 bool CTAIBFollow::IsStanding(const CEntity& leader) {
 	static constexpr f32 STANDS = 100;
 	const CMonsterShadow* body = HasBody(leader) ? static_cast<const CMonster&>(leader).m_pShadow : nullptr;
 	if (body && body->m_vLiftSpeed != QVec3{}) {
 		return body->m_fMoveSpeed == 0 && body->m_fSideSpeed == 0;
 	}
-	const QVec3& speed = leader.m_vVelocity;
-	return (body && (body->m_dwContacts & SHC_ON_LIFT) ? std::hypot(speed.x, speed.z) : VectorLength(speed)) < STANDS;
+	return std::hypot(leader.m_vVelocity.x, leader.m_vVelocity.z) < STANDS;
 }
 
 // A marker doesn't.
@@ -187,9 +186,10 @@ void CTAIBFollow::NoteLeader(const CEntity& leader) {
 // Whether his place isn't where it was when he came to rest. A little doesn't count while his leader stands, as nobody stands quite still, nor
 // if his place is in a wall: he would only push his leader along it, with each new attempt.
 bool CTAIBFollow::HasPlaceMoved(const CEntity& leader) const {
-	static constexpr f32 SAME = 1, LAST_STEP = 300;
+	static constexpr f32 SAME = 1, LAST_STEP = 300, ELSEWHERE = 1500;
 	const f32 change = std::fabs(GetDistance() - m_fHoldDistance);
-	return change > SAME && (change > LAST_STEP || (!IsStanding(leader) && !IsCutOff(leader.origin, m_vSpot)));
+	return Distance(m_vSpot, m_vHoldSpot) > ELSEWHERE || change > LAST_STEP ||
+	       (change > SAME && !IsStanding(leader) && !IsCutOff(leader.origin, m_vSpot));
 }
 
 // Near a standing leader he gives up the last steps after a while. Otherwise he would walk against a wall before his place, or to and fro
@@ -217,6 +217,7 @@ bool CTAIBFollow::GivesUp(const CEntity& leader, bool isNearLeader) {
 // If he holds, he stays until HasPlaceMoved.
 void CTAIBFollow::Rest(bool holds) {
 	m_fHoldDistance = GetDistance();
+	m_vHoldSpot = m_vSpot;
 	m_bHolding = holds;
 	SetState(WAIT);
 }
@@ -311,6 +312,7 @@ void CTAIBFollow::Archive(CMedia& media) {
 	media.Archive(m_bHolding);
 	media.Forget([this] {
 		m_vPlace = {}; // he is given the whole time again
+		m_vHoldSpot = m_vSpot;
 		m_vLeaderPlace = {};
 		m_bPosted = false;
 		m_fServedTime = m_fLeaderWalked = m_fLeaderStood = m_fHelpsUntil = -1;

@@ -113,6 +113,7 @@ private:
 	f32 m_fHelpsUntil = -1; // when his leader's fight counts as over
 	bool m_bHolding = false;
 	f32 m_fHoldDistance = 0; // distance at which he has stopped approaching
+	QVec3 m_vHoldSpot;       // and where his place then was
 	QVec3 m_vSpot;
 	TKept<bool> m_NoEscape;
 	ETravelGait m_eMoveMode = TG_AUTO;

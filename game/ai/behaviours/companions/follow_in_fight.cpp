@@ -18,7 +18,8 @@ bool CTAIBFollow::IsStaying(const CEntity& leader) {
 	static constexpr f32 LAG = 1.5f; // seconds by which the place is behind his leader, who runs on
 	static constexpr f32 ELSEWHERE = 10000;
 	const QVec3 deck = GetDeckSpeed(leader);
-	if (Distance(leader.origin, m_vLeaderPlace) > ELSEWHERE) { // not yet known, or a script has moved him
+	if (Distance(leader.origin, m_vLeaderPlace) > ELSEWHERE) {
+		m_fLeaderTurned = m_vLeaderPlace == QVec3{} ? m_fLeaderTurned : 0; // not yet known, or a script has moved him
 		m_vLeaderPlace = leader.origin;
 	}
 	m_vLeaderPlace += deck * g_fAIFrameTime + (leader.origin - m_vLeaderPlace) * std::min(g_fAIFrameTime / LAG, 1.0f);
