@@ -234,6 +234,7 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 		SetState(WAIT); // he rides, perhaps beside his leader, and keeps his seat
 		return;
 	}
+	m_vHoldSpot += GetDeckSpeed(*m_pActor) * g_fAIFrameTime; // otherwise he would try again each few steps that a boat carries him
 	m_bHolding = m_bHolding && !HasPlaceMoved(leader);
 	if (m_bHolding) {
 		return;
