@@ -27,7 +27,8 @@ QVec3 CTAIBFollow::GetNextStep(const CEntity& leader) const {
 	for (const CEntity* other : {&leader, FindLeaderOf(leader)}) {
 		const f32 girth = other ? GetGirth(*other) : 0;
 		if (!other || other == m_pActor || !HasBody(*other) || PointSegmentDistance(other->origin, here, m_vSpot) >= ROOM + girth ||
-		    Dot(other->origin - here, m_vSpot - here) < 0) { // he is past him, though a wall keeps him close
+		    Dot(other->origin - here, m_vSpot - here) < 0 ||    // he is past him, though a wall keeps him close
+		    Dot(other->origin - m_vSpot, here - m_vSpot) < 0) { // or won't pass him: his place is on this side
 			continue;
 		}
 		const QVec3 right = Normalized(QVec3{m_vSpot.z - here.z, 0, here.x - m_vSpot.x}) * (ASIDE + girth), at = other->origin;
