@@ -20,12 +20,12 @@ static bool LeapsNow(const CActor& actor, const TNavNode& from, const TNavNode& 
 }
 
 void CTAIBaseBehavior::UpdateJumps() {
-	static constexpr f32 ASIDE = 60, LEAP = 2000; // he leaps to where he looks
+	static constexpr f32 LEAP = 2000;
 	if (!(m_pActor->m_dwActorSettings & AIAP_ALLOWJUMP)) {
 		return;
 	}
 	if (m_pLink && (m_pLink->flags & NLF_JUMP)) {
-		if (GetTurnLeft() <= ASIDE && m_pPrevious && LeapsNow(*m_pActor, *m_pPrevious, *m_pCurrent)) {
+		if (GetTurnLeft() <= MOST_TURN_TO_LEAP && m_pPrevious && LeapsNow(*m_pActor, *m_pPrevious, *m_pCurrent)) {
 			DoJump();
 		}
 		return;

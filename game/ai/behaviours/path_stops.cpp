@@ -157,6 +157,9 @@ bool CTAIBaseBehavior::NeedStopForAngle() {
 	const bool runs = (RUNNING & (1u << gait)) || (reruns && isInDoorway);
 	m_flLinkDistance =
 		m_pLink && m_pPrevious && m_pCurrent ? PointSegmentDistance(m_pActor->origin, m_pPrevious->pos, m_pCurrent->pos) : -1;
+	if (m_pLink && (m_pLink->flags & NLF_JUMP) && turn > MOST_TURN_TO_LEAP) {
+		return true; // or he would be in the gap before he can leap
+	}
 	if (!m_pCurrent || !(m_pCurrent->flags & NNF_EXACT)) {
 		return turn > (runs ? 30 : reruns ? 90 : 120);
 	}

@@ -206,9 +206,10 @@ public:
 	void HoldAt(const QVec3& point);     // his body is drawn there, and stays
 	// A frame of the attack brain. Whether he has fired.
 	bool UpdateAttack(u32 aimMode);
-	bool AttackWith(u32 attackTypes); // with the present aim mode, and no other types
-	void FightHere();                 // a frame in which he stands and fights
-	f32 GetTurnLeft() const;          // how far the legs still have to turn, 0 to 180
+	bool AttackWith(u32 attackTypes);            // with the present aim mode, and no other types
+	void FightHere();                            // a frame in which he stands and fights
+	static constexpr f32 MOST_TURN_TO_LEAP = 60; // he leaps to where he looks
+	f32 GetTurnLeft() const;                     // how far the legs still have to turn, 0 to 180
 
 	// --- Steering; yaws in degrees ---
 	void UpdateMovement();

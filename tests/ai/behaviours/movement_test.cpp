@@ -332,6 +332,13 @@ TEST_CASE("He leaps over a gap once and with a run-up") {
 		game.walker->UpdateJumps();
 		CHECK(bool(actor.m_dwActorControl & AICS_JUMP) == leaps);
 	}
+	// Until he has turned to the gap he stays on this side, also where he is held on the link.
+	game.MoveTo({2700, 300, 0});
+	game.walker->m_pCurrent->flags |= NNF_EXACT;
+	for (const f32 turn : {40.0f, 100.0f}) {
+		actor.m_LegsYaw.current = actor.m_LegsYaw.target + turn;
+		CHECK(game.walker->NeedStopForAngle() == (turn == 100));
+	}
 }
 
 TEST_CASE("He doesn't go straight through a trench or basin out of which he can't step") {
