@@ -206,7 +206,11 @@ void CTAIBMoveToSaferExact::ChooseMoveType() {
 	m_pActor->AIC_MoveType(EMT_MOVE_RERUN);
 }
 
+// The node nearest to him may be behind a wall, and after a load there may be none.
 bool CTAIBMoveToSaferExact::ReachCover() {
+	if (!m_pMoveGoal || IsWallBefore(m_pMoveGoal->pos)) {
+		return End(ebrPathNotFound);
+	}
 	m_nState = EXACT_MOVE;
 	m_fStateTime = g_fAITime;
 	return true;

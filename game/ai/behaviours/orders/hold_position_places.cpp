@@ -60,7 +60,7 @@ bool CTAIBHoldPosition::FindSaferNearMark() {
 	search.m_fMaxTravel = m_fHoldRadius;
 	GetUsableTactics(search.m_nTacticMask, search.m_nForbiddenTactics);
 	TNavNode* goal = nullptr;
-	if (search.m_pStartNode) {
+	if (search.m_pStartNode && !IsBehindWall(m_pActor->origin, *search.m_pStartNode)) {
 		search.SetActorBounds(*m_pActor);
 		search.SetDangerCurve(0.3f, 5);
 		search.PrepareLocksIf(true);
