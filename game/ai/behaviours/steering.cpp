@@ -96,15 +96,33 @@ static bool LeadsDownLedge(const CActor& actor, const QVec3& way) {
 	return IsInTheAir(actor.origin + raise + Normalized(QVec3{way.x, 0, way.z}) * AHEAD);
 }
 
-// Whoever pushes him aside may leave a ditch before him, or the open side of stairs. Then he first goes back to his link.
+// The place on his link right before that goes up, where stairs begin.
+static QVec3 FindFoot(const QVec3& from, const QVec3& to, f32 height) {
+	static constexpr f32 STRIDE = 200, ROOM = 400, LEVEL = 150;
+	const QVec3 ahead = Normalized(to - from);
+	const f32 length = Distance(from, to) - ROOM;
+	f32 at = 0;
+	while (at < length && TraceGround(from + ahead * (at + ROOM), {}).end.y < height + LEVEL) {
+		at += STRIDE;
+	}
+	return from + ahead * at;
+}
+
+// Whoever pushes him aside, or stands in his way, may leave a ditch before him, or the side of stairs. Then he first goes back to his link.
 bool CTAIBaseBehavior::SteerBackToLink() {
-	static constexpr f32 BESIDE = 400;
+	static constexpr f32 BESIDE = 400, NEXT_TO_STEPS = 100;
 	if (!m_pLink || !m_pPrevious || !m_pCurrent) {
 		return false;
 	}
 	const QVec3 &here = m_pActor->origin, onLink = GetPlaceOnLink();
-	return LevelDistance(here, onLink) > BESIDE && LeadsDownLedge(*m_pActor, m_vTargetPoint - here) &&
-	       !LeadsDownLedge(*m_pActor, onLink - here) && SteerToPoint(onLink);
+	const f32 aside = LevelDistance(here, onLink);
+	const bool leadsOverSteps = (m_pLink->flags & (NLF_DIFF | NLF_CLIMB | NLF_JUMP)) == NLF_DIFF;
+	if (leadsOverSteps && aside > NEXT_TO_STEPS && IsBelowLedge(here, *m_pCurrent)) {
+		m_vTargetPoint = m_vWantedTargetPoint = m_pCurrent->pos; // it has slid along the way that he can't go
+		return SteerToPoint(FindFoot(m_pPrevious->pos, m_pCurrent->pos, here.y));
+	}
+	return aside > BESIDE && LeadsDownLedge(*m_pActor, m_vTargetPoint - here) && !LeadsDownLedge(*m_pActor, onLink - here) &&
+	       SteerToPoint(onLink);
 }
 
 // He cuts corners: the target point slides along the way that he goes already, as long as that passes the node closely. Where he

@@ -137,6 +137,23 @@ TEST_CASE("Who has been pushed aside before a bridge goes back to its middle fir
 	}
 }
 
+TEST_CASE("Who has been led past the steps of a platform goes back to their foot, instead of against its side") {
+	MovementGame game("box -9000 -500 -9000  9000 0 9000\nbox 1500 0 -500  2000 300 500\nbox 2000 0 -4000  6000 600 4000\n");
+	game.DrawLine();
+	TNavNode& node = game.ground.nodes[1];
+	node.pos.y = 900;
+	game.ground.nodes[0].FindLink(1)->flags |= NLF_DIFF;
+	game.StartPath(3);
+	REQUIRE(game.walker->m_pCurrent == &node);
+	game.MoveTo({1300, 0, 2000});
+	for (i32 frame = 0; frame < 2; frame++) {
+		CHECK(game.walker->SteerToNode(node));
+	}
+	const QVec3 way = Normalized(game.walker->m_vResultForce);
+	CHECK(way.x == doctest::Approx(0).epsilon(0.2));
+	CHECK(way.z == doctest::Approx(-1).epsilon(0.1));
+}
+
 TEST_CASE("Nobody pushes him off a platform up which he can't step again, but off a kerb") {
 	for (const bool isKerb : {false, true}) {
 		MovementGame game(isKerb ? "box -9000 -800 -9000  9000 -300 9000\nbox -9000 -300 -500  9000 0 500\n"
