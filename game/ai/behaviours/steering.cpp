@@ -108,9 +108,19 @@ static QVec3 FindFoot(const QVec3& from, const QVec3& to, f32 height) {
 	return from + ahead * at;
 }
 
-// Whoever pushes him aside, or stands in his way, may leave a ditch before him, or the side of stairs. Then he first goes back to his link.
+// Whether he would touch a wall on his way. Where he is close to it already, his feelers lead him along it, as beside a doorway.
+static bool IsBeforeWall(const QVec3& here, const TNavNode& node) {
+	static constexpr QVec3 KNEE = {0, 600, 0}, FROM_NODE_TO_KNEE = {0, 300, 0};
+	static constexpr BBox BODY = {{-150, 0, -150}, {150, 0, 150}};
+	static constexpr f32 CLOSE = 800;
+	const f32 free = NavTrace(here + KNEE, node.pos + FROM_NODE_TO_KNEE, BODY, GROUND_MASK).fraction;
+	return free < 1 && free * LevelDistance(here, node.pos) > CLOSE;
+}
+
+// Whoever pushes him aside, or stands in his way, may leave a ditch before him, the side of stairs, or the end of a wall, which he would pass
+// on the wrong side. Then he first goes back to his link.
 bool CTAIBaseBehavior::SteerBackToLink() {
-	static constexpr f32 BESIDE = 400, NEXT_TO_STEPS = 100;
+	static constexpr f32 BESIDE = 400, NEXT_TO_STEPS = 100, SHOULDER = 150, AHEAD = 600;
 	if (!m_pLink || !m_pPrevious || !m_pCurrent) {
 		return false;
 	}
@@ -121,8 +131,15 @@ bool CTAIBaseBehavior::SteerBackToLink() {
 		m_vTargetPoint = m_vWantedTargetPoint = m_pCurrent->pos; // it has slid along the way that he can't go
 		return SteerToPoint(FindFoot(m_pPrevious->pos, m_pCurrent->pos, here.y));
 	}
-	return aside > BESIDE && LeadsDownLedge(*m_pActor, m_vTargetPoint - here) && !LeadsDownLedge(*m_pActor, onLink - here) &&
-	       SteerToPoint(onLink);
+	if (aside <= BESIDE || LeadsDownLedge(*m_pActor, onLink - here)) {
+		return false;
+	}
+	if (LeadsDownLedge(*m_pActor, m_vTargetPoint - here)) {
+		return SteerToPoint(onLink);
+	}
+	const QVec3 rest = m_pCurrent->pos - onLink;
+	return IsBeforeWall(here, *m_pCurrent) && !IsBehindWall(onLink, *m_pCurrent, SHOULDER) &&
+	       SteerToPoint(onLink + Normalized(rest) * std::min(AHEAD, VectorLength(rest)));
 }
 
 // He cuts corners: the target point slides along the way that he goes already, as long as that passes the node closely. Where he

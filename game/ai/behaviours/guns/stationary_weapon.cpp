@@ -2,6 +2,7 @@
 
 #include "engine/event_args.h"
 #include "engine/game_import.h"
+#include "engine/math/box.h"
 #include "engine/math/matrix.h"
 #include "engine/stream/media.h"
 #include "engine/text.h"
@@ -15,6 +16,7 @@
 #include "game/creatures/vehicles/technics.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/physic_shadow.h"
+#include "game/physics/systems/physic_system_parts.h"
 
 // --- Parameters
 
@@ -178,10 +180,14 @@ bool CTAIBStationaryWeapon::Evaluate() {
 	return true;
 }
 
-// The gun itself may stand between him and the place where he gets on.
+// The place where he gets on may be inside the gun, as on a car: then he can't come closer.
 bool CTAIBStationaryWeapon::HasRunInto(CTechnics& gun) {
 	static constexpr f32 AT_HAND = 200;
-	return m_pActor->GetDistanceTo(gun.dwNumber) < AT_HAND;
+	static constexpr QVec3 BODY = {300, 0, 300};
+	QMatrix4 toGun = PhysicMakeFrame(gun.origin, gun.angles);
+	MatrixInverse(toGun);
+	const QVec3 place = MatrixTransformPoint(toGun, m_vMountPoint);
+	return m_pActor->GetDistanceTo(gun.dwNumber) < AT_HAND && BBoxDistanceVector({place - BODY, place + BODY}, gun.m_LocalBox) == QVec3{};
 }
 
 // Back to the gun as soon as it can turn to his enemy, or when nobody has been there for a while.

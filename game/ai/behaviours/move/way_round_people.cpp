@@ -16,7 +16,7 @@
 
 static constexpr f32 STANDS = 500; // and isn't only passing by, if he is slower
 
-// Calls the function for all others on the same floor.
+// Calls the function for all others on the same floor, except whom he carries.
 template <class Function>
 static void ForOthers(const CActor& actor, Function function) {
 	static constexpr f32 HIGH = 1000;
@@ -26,7 +26,8 @@ static void ForOthers(const CActor& actor, Function function) {
 	for (i32 slot : g_pAIManager->m_Monsters) {
 		CMonster& other = *g_pAIManager->m_Monsters[slot];
 		const bool isPerson = (other.m_dwType & (ET_ACTOR | ET_PLAYER)) && !(other.dwFlags & EF_HIDDEN);
-		if (&other != &actor && isPerson && !other.IsDying() && std::abs(other.origin.y - actor.origin.y) < HIGH) {
+		const bool isCarried = other.m_Link.Get() == &actor;
+		if (&other != &actor && !isCarried && isPerson && !other.IsDying() && std::abs(other.origin.y - actor.origin.y) < HIGH) {
 			function(other);
 		}
 	}
