@@ -135,8 +135,11 @@ void CTAIBFollow::FindSpot(const CEntity& leader) {
 	if (!IsBeside()) {
 		ChooseSideBehind(leader);
 	}
-	m_vSpot = GetSpot(leader);
-	StayAboard(leader);
+	if (const CEntity* platform = FindPlatform(leader)) {
+		StayAboard(leader, *platform);
+	} else {
+		StandBeside(leader);
+	}
 }
 
 void CTAIBFollow::TakeGait() {
@@ -194,14 +197,11 @@ bool CTAIBFollow::HasPlaceMoved(const CEntity& leader) const {
 
 // Near a standing leader he gives up the last steps after a while. Otherwise he would walk against a wall before his place, or to and fro
 // where no way leads to it.
-bool CTAIBFollow::GivesUp(const CEntity& leader, bool isNearLeader) {
+bool CTAIBFollow::GivesUp(const CEntity& leader) {
 	static constexpr f32 PATIENCE = 3, BEFORE_WALLS = 0.7f, LONGEST = 15;
 	const f32 distance = GetDistance();
-	// A wall may stand between him and his place, or his place may lie inside it.
 	const bool isBlocked = m_eState == EXACT_MOVE && IsBlocked();
-	const bool isInWall = isNearLeader && !m_pActor->AIR_GetEnemyPtr() && IsCutOff(leader.origin, m_vSpot);
-	const f32 longest = isInWall ? PATIENCE : LONGEST;
-	const bool hasTriedAll = m_fNearSince >= 0 && g_fAITime - m_fNearSince > longest && distance <= FAR + m_fFollowDistance;
+	const bool hasTriedAll = m_fNearSince >= 0 && g_fAITime - m_fNearSince > LONGEST && distance <= FAR + m_fFollowDistance;
 	const bool isAlmostThere = (distance <= NEAR && !m_bCutOff) || isBlocked || hasTriedAll;
 	if (!IsStanding(leader) || !isAlmostThere) {
 		m_fStillTimer = -1;
@@ -269,7 +269,7 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 			return;
 		}
 	}
-	const bool givesUp = GivesUp(leader, isNearLeader);
+	const bool givesUp = GivesUp(leader);
 	SetState(isFar ? MOVE_TO_POINT : EXACT_MOVE);
 	if (givesUp) {
 		Rest(true);

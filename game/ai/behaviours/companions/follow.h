@@ -40,7 +40,7 @@ private:
 	void SetState(State state);
 	void NoteLeader(const CEntity& leader);
 	bool HasPlaceMoved(const CEntity& leader) const;
-	bool GivesUp(const CEntity& leader, bool isNearLeader);
+	bool GivesUp(const CEntity& leader);
 	void Rest(bool holds);
 	void ChooseState(const CEntity& leader);
 	void Wait(const CEntity& leader);
@@ -53,13 +53,16 @@ private:
 	f32 GetDistanceFrom(const CEntity& leader) const; // of his place
 	void NoteTurnsOf(const CEntity& leader);
 	bool IsLookedAt(const CEntity& leader) const;
+	QVec3 GetNearestSpot(const CEntity& leader) const;
 	QVec3 GetSpot(const CEntity& leader) const;
-	const CTAIBFollow* FindNextInLine(const QVec3& place) const;
+	const CTAIBFollow* FindNextInLine(const QVec3& place, f32 room = 500) const;
 	void SpreadOut(const CEntity& leader);
 	void ChooseSideBehind(const CEntity& leader);
 	static const CEntity* FindPlatform(const CEntity& leader);
-	void StayAboard(const CEntity& leader);
-	void FindPlaceAboard(const CEntity& leader, const CEntity& platform);
+	template <class Condition>
+	void TakeFreePlace(const CEntity& leader, const QVec3& place, Condition isFree);
+	void StayAboard(const CEntity& leader, const CEntity& platform);
+	void StandBeside(const CEntity& leader);
 
 	// follow_in_fight.cpp
 	bool IsStaying(const CEntity& leader);

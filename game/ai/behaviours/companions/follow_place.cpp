@@ -8,6 +8,7 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/companions/follow.h"
+#include "game/ai/behaviours/move/way_round_people.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/core/ai_timer.h"
 #include "game/creatures/vehicles/technics.h"
@@ -62,10 +63,15 @@ bool CTAIBFollow::IsLookedAt(const CEntity& leader) const {
 	       !m_pActor->AIR_GetEnemyPtr() && Dot(AngleForward(leader.angles), Normalized({way.x, 0, way.z})) > AHEAD;
 }
 
+// On the side from which he comes.
+QVec3 CTAIBFollow::GetNearestSpot(const CEntity& leader) const {
+	const QVec3 way = m_pActor->origin - leader.origin;
+	return leader.origin + Normalized({way.x, 0, way.z}) * GetDistanceFrom(leader);
+}
+
 QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
 	if (IsLookedAt(leader)) {
-		const QVec3 way = m_pActor->origin - leader.origin;
-		return leader.origin + Normalized({way.x, 0, way.z}) * GetDistanceFrom(leader);
+		return GetNearestSpot(leader);
 	}
 	const QVec3 left = AngleSideVector(leader.angles), back = -AngleForward(leader.angles);
 	const QVec3 behind = m_pActor->AIR_GetEnemyPtr() ? back * 0.75f : back; // in a fight far enough aside to shoot past him
@@ -74,8 +80,7 @@ QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
 }
 
 // The nearest one of the companions who go to that place, too, and have less far to go.
-const CTAIBFollow* CTAIBFollow::FindNextInLine(const QVec3& place) const {
-	static constexpr f32 SAME = 500;
+const CTAIBFollow* CTAIBFollow::FindNextInLine(const QVec3& place, f32 room) const {
 	const CTAIBFollow* next = nullptr;
 	if (!g_pAIManager) {
 		return next;
@@ -87,7 +92,7 @@ const CTAIBFollow* CTAIBFollow::FindNextInLine(const QVec3& place) const {
 		const f32 distance = Distance(m_pActor->origin, other.origin);
 		const f32 lead = LevelDistance(m_pActor->origin, place) - LevelDistance(other.origin, place);
 		const bool isAhead = lead > 0 || (lead == 0 && m_pActor->dwNumber > other.dwNumber);
-		if (follower && isAhead && distance < least && Distance(place, follower->m_vSpot) < SAME) {
+		if (follower && isAhead && distance < least && Distance(place, follower->m_vSpot) < room) {
 			next = follower;
 			least = distance;
 		}
@@ -120,45 +125,60 @@ const CEntity* CTAIBFollow::FindPlatform(const CEntity& leader) {
 	return body && (body->m_dwContacts & SHC_ON_LIFT) && stays ? body->m_nGroundEntity.Get() : nullptr;
 }
 
-// Behind a leader who has just gone on board is the quay, and the boat would leave without his companions. So they come on board, too, and
-// stay there. While it moves nobody steps from the quay over the gap.
-void CTAIBFollow::StayAboard(const CEntity& leader) {
-	const CEntity* platform = FindPlatform(leader);
-	if (!platform) {
-		return;
-	}
-	FindPlaceAboard(leader, *platform);
-	const QVec3 &here = m_pActor->origin, way = m_vSpot - here;
-	if (GetDeckSpeed(leader) != QVec3{} && VectorLength(way) < FAR && !IsOnPlatform(here, *platform) && LeadsOverEdge(here, way)) {
-		m_vSpot = here;
-	}
-}
-
-// His usual place, or where he stands, or else the nearest one beside his leader.
-void CTAIBFollow::FindPlaceAboard(const CEntity& leader, const CEntity& platform) {
-	static constexpr f32 EDGE = 400; // as far from there nobody slips off
-	const auto isAboard = [&](const QVec3& place) { return IsOnPlatform(place + Normalized(place - leader.origin) * EDGE, platform); };
-	if (isAboard(m_vSpot) && !FindNextInLine(m_vSpot)) {
-		return;
-	}
+// His place, or where he stands, or else the nearest one beside his leader.
+template <class Condition>
+void CTAIBFollow::TakeFreePlace(const CEntity& leader, const QVec3& place, Condition isFree) {
 	const f32 distance = GetDistanceFrom(leader), now = LevelDistance(m_pActor->origin, leader.origin);
-	if (m_eState == WAIT && now >= CLOSEST && now <= distance + NEAR && isAboard(m_pActor->origin)) {
+	m_vSpot = place;
+	if (isFree(place)) {
+		return;
+	}
+	if (m_eState == WAIT && now >= CLOSEST && now <= distance + NEAR && isFree(m_pActor->origin)) {
 		m_vSpot = m_pActor->origin;
 		return;
 	}
 	const QVec3 left = AngleSideVector(leader.angles), back = -AngleForward(leader.angles);
 	const QVec3 ways[] = {left, -left, back, -back, Normalized(back + left), Normalized(back - left)};
 	f32 least = std::numeric_limits<f32>::max();
-	for (f32 away : {distance, CLOSEST}) {
+	for (f32 away : {distance, CLOSEST, distance + CLOSEST}) {
 		for (const QVec3& way : ways) {
-			const QVec3 place = leader.origin + way * away;
-			const f32 steps = LevelDistance(m_pActor->origin, place);
-			if (steps < least && isAboard(place) && !FindNextInLine(place)) {
-				m_vSpot = place;
+			const QVec3 other = leader.origin + way * away;
+			const f32 steps = LevelDistance(m_pActor->origin, other);
+			if (steps < least && isFree(other)) {
+				m_vSpot = other;
 				least = steps;
 			}
 		}
 	}
+}
+
+// Behind a leader who has just gone on board is the quay, and the boat would leave without his companions. So they come on board, too, and
+// stay there. While it moves nobody steps from the quay over the gap.
+void CTAIBFollow::StayAboard(const CEntity& leader, const CEntity& platform) {
+	static constexpr f32 EDGE = 400; // as far from there nobody slips off
+	TakeFreePlace(leader, GetSpot(leader), [&](const QVec3& place) {
+		return IsOnPlatform(place + Normalized(place - leader.origin) * EDGE, platform) && !FindNextInLine(place);
+	});
+	const QVec3 &here = m_pActor->origin, way = m_vSpot - here;
+	if (GetDeckSpeed(leader) != QVec3{} && VectorLength(way) < FAR && !IsOnPlatform(here, platform) && LeadsOverEdge(here, way)) {
+		m_vSpot = here;
+	}
+}
+
+// Behind a leader who stands may be a wall, or somebody who stays there. He would come to rest inside one of the two.
+void CTAIBFollow::StandBeside(const CEntity& leader) {
+	const QVec3 place = GetSpot(leader);
+	const bool stays = (leader.m_dwType & (ET_ACTOR | ET_PLAYER)) && IsStanding(leader) && !m_pActor->AIR_GetEnemyPtr();
+	if (!stays || (FindNextInLine(place) && CanStepFrom(leader.origin, place))) {
+		m_vSpot = place;
+		return;
+	}
+	static constexpr f32 ROOM = 700;
+	const auto isFree = [&](const QVec3& spot) { return CanStandAt(*m_pActor, spot, leader.origin) && !FindNextInLine(spot, ROOM); };
+	const QVec3 left = AngleSideVector(leader.angles), side = Dot(m_pActor->origin - leader.origin, left) < 0 ? -left : left;
+	const bool isPlayer = leader.m_dwType == ET_PLAYER; // he would stand before that one's gun
+	const QVec3 other = isPlayer ? leader.origin + side * GetDistanceFrom(leader) : GetNearestSpot(leader);
+	TakeFreePlace(leader, isFree(place) ? place : other, isFree);
 }
 
 // Straight behind his leader, or a little aside when there is an enemy or an alarm ahead: in a doorway he would never see past him.

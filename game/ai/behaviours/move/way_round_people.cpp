@@ -8,6 +8,7 @@
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
+#include "game/ai/behaviours/companions/follow.h"
 #include "game/ai/behaviours/move/way_round_vehicle.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
@@ -33,13 +34,19 @@ static void ForOthers(const CActor& actor, Function function) {
 	}
 }
 
-bool CanStepFrom(const QVec3& start, const QVec3& place) {
-	static constexpr BBox BODY = {{-300, 450, -300}, {300, 1000, 300}}; // above steps
-	TraceResult way = FreshTraceResult(place);
-	TraceRequest request{&way, &start, &place, &BODY, GROUND_MASK};
+// Whether a body of that half width comes from one place to the other and touches nothing higher than a step.
+static bool HasRoom(const QVec3& start, const QVec3& end, f32 width) {
+	const BBox body = {{-width, 450, -width}, {width, 1000, width}};
+	TraceResult way = FreshTraceResult(end);
+	TraceRequest request{&way, &start, &end, &body, GROUND_MASK};
 	request.filter.typeMask = ET_CUSTOM | ET_TECHNICS | ET_SIMPLEPHYSIC | ET_COMPOSITEPHYSIC;
 	SweepTraceOverlap(request);
-	return !IsTraceHit(way) && !IsInTheAir(place);
+	return !IsTraceHit(way);
+}
+
+bool CanStepFrom(const QVec3& start, const QVec3& place) {
+	static constexpr f32 WIDTH = 300;
+	return HasRoom(start, place, WIDTH) && !IsInTheAir(place);
 }
 
 QVec3 FindStepRoundPeople(CActor& actor, const QVec3& place) {
@@ -78,7 +85,7 @@ static bool IsLeaving(CMonster& other, const QVec3& place) {
 	return actor && other.IsMoving() && Dot(actor->m_vObstaclePoint, place - other.origin) <= 0;
 }
 
-// Whether somebody stands there, or will be there before him.
+// Whether somebody stands there, or will be there before him. Companions agree on their places.
 static bool IsTakenBefore(const CActor& actor, const QVec3& place, f32 room) {
 	static constexpr f32 MORE = 1.5f;
 	const f32 way = LevelDistance(actor.origin, place);
@@ -87,13 +94,18 @@ static bool IsTakenBefore(const CActor& actor, const QVec3& place, f32 room) {
 	bool isTaken = false;
 	ForOthers(actor, [&](CMonster& other) {
 		const f32 distance = LevelDistance(other.origin, place), before = other.dwNumber < actor.dwNumber ? way + step : way;
-		isTaken |= distance < room && (distance < before || VectorLength(other.m_vVelocity) < STANDS) && !IsLeaving(other, place);
+		isTaken |= distance < room && (distance < before || VectorLength(other.m_vVelocity) < STANDS) && !IsLeaving(other, place) &&
+		           !CTAIBFollow::ComesAlong(actor, other);
 	});
 	return isTaken;
 }
 
+bool CanStandAt(const CActor& actor, const QVec3& place, const QVec3& start) {
+	static constexpr f32 ROOM = 550, WIDTH = 400; // closer to a corner he would walk on the spot
+	return !IsTakenBefore(actor, place, ROOM) && HasRoom(place, place, WIDTH) && CanStepFrom(start, place);
+}
+
 QVec3 FindFreePlace(CActor& actor, const QVec3& place, f32 inside) {
-	static constexpr f32 ROOM = 550;
 	static constexpr i32 RINGS = 2, PLACES = 8;
 	static constexpr f32 BESIDE = 850, TURN = 360.0f / PLACES;
 	if (!IsTakenBefore(actor, place, inside)) {
@@ -106,7 +118,7 @@ QVec3 FindFreePlace(CActor& actor, const QVec3& place, f32 inside) {
 		for (i32 i = 0; i < PLACES; i++) {
 			const QVec3 free = centre + AngleForward({0, TURN * f32(i), 0}) * (BESIDE * f32(ring));
 			const f32 way = LevelDistance(actor.origin, free);
-			if (way < shortest && !IsTakenBefore(actor, free, ROOM) && CanStepFrom(actor.origin, free)) {
+			if (way < shortest && CanStandAt(actor, free, actor.origin)) {
 				shortest = way;
 				best = free;
 			}

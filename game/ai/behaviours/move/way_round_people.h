@@ -7,6 +7,8 @@ class CTAIBaseBehavior;
 
 // Whether a person can walk a few steps straight from one place to the other: nothing higher than a step is between them, and no pit.
 bool CanStepFrom(const QVec3& start, const QVec3& place);
+// Whether he can come to rest at a place that is a few steps from the start: no wall is there, and nobody stands there or will be there first.
+bool CanStandAt(const CActor& actor, const QVec3& place, const QVec3& start);
 // Where to go next for who walks straight to a place: to that, or past somebody in his way. Two who meet keep to the right. Who stands at
 // the place itself doesn't count. Ask again on each step.
 QVec3 FindStepRoundPeople(CActor& actor, const QVec3& place);
