@@ -74,16 +74,20 @@ static bool MayTouch(const Party& a, const Party& b) {
 	return !body || (dBodyCanCollideNow(body) && !asleepA && !asleepB);
 }
 
-// What a script puts on the ground is halfway in it, because the place of a crate is its middle. So it rises without a leap.
+// What a script puts on the ground is halfway in it, because the place of a crate is its middle. So it rises without a leap. Soldiers walk
+// through each other, and so are as deep in one another when they turn solid to part. They do so no faster than they walk.
 static dContactGeom SoftenDepth(dContactGeom place, const Party& a, const Party& b) {
-	static constexpr f32 DEEPEST = 0.05f; // metres
+	static constexpr f32 OBJECT = 0.05f, SOLDIER = 0.08f; // metres
 	const auto isPut = [](const Party& party) {
 		const CPhysic* physic = CPhysic::FromOwner(party.base);
 		return physic && (physic->m_dwPhysicFlags2 & EPHF2_PUT);
 	};
 	const auto isCreature = [](const Party& party) { return party.base && party.base->m_nKind == POK_CREATURE; };
-	if ((isPut(a) || isPut(b)) && !isCreature(a) && !isCreature(b)) {
-		place.depth = std::min(place.depth, DEEPEST);
+	const auto isSoldier = [](const Party& party) { return dGeomGetCategoryBits(party.geom) & (ECLB_GEOM_ACTOR | ECLB_GEOM_HARDACTOR); };
+	if (isSoldier(a) && isSoldier(b)) {
+		place.depth = std::min(place.depth, SOLDIER);
+	} else if ((isPut(a) || isPut(b)) && !isCreature(a) && !isCreature(b)) {
+		place.depth = std::min(place.depth, OBJECT);
 	}
 	return place;
 }

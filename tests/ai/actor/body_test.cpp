@@ -95,14 +95,9 @@ TEST_CASE("An actor inside another one, or with his legs in the other one's ches
 		game.actor->ComeOutOf(*player);
 		CHECK(game.actor->IsDelay3Running() == isInside);
 	}
-	// Who goes straight to a point would be held up.
+	// A player who presses against a door there would be thrown to and fro.
 	game.actor->ClearDelay3();
 	player->origin = game.actor->origin;
-	player->m_pShadow->m_nMoveMode = MSJM_EXACT;
-	game.actor->ComeOutOf(*player);
-	CHECK(!game.actor->IsDelay3Running());
-	player->m_pShadow->m_nMoveMode = MSJM_GROUND_MOVING;
-	// A player who presses against a door there would be thrown to and fro.
 	player->m_pShadow->m_nInputUntil = GetGameTime() + 100;
 	game.actor->ComeOutOf(*player);
 	CHECK(!game.actor->IsDelay3Running());

@@ -200,11 +200,6 @@ static bool IsInScene(const CEntity& entity) {
 	return isPosed || (actor && (actor->m_dwActorState & AISS_SCRIPTDRIVEN));
 }
 
-static bool GoesStraight(const CEntity& entity) {
-	const auto* creature = entity.m_dwType & ET_MONSTER ? static_cast<const CMonster*>(&entity) : nullptr;
-	return creature && creature->m_pShadow && creature->m_pShadow->m_nMoveMode == MSJM_EXACT;
-}
-
 // Whether a player whom he lets through has stopped between him and a wall.
 static bool IsPressedToWall(const CActor& actor, const CEntity& other) {
 	static constexpr BBox BODY = {{-250, 800, -250}, {250, 1300, 250}};
@@ -216,9 +211,9 @@ static bool IsPressedToWall(const CActor& actor, const CEntity& other) {
 
 // Soldiers aren't walls to each other: their feelers lead them round one another, or through each other where it is narrow. But
 // a soldier who ends up inside somebody, for example after a jump, is solid for a moment, and physics moves the two apart. False
-// when one of them is in a scene, which keeps him in his place, or the other one goes straight to a point: he would only be held up.
+// when one of them is in a scene, which keeps him in his place.
 bool CActor::SeparateFrom(const CEntity& other) {
-	if (GoesStraight(other) || IsInScene(*this) || IsInScene(other)) {
+	if (IsInScene(*this) || IsInScene(other)) {
 		return false;
 	}
 	StartDelay3();
