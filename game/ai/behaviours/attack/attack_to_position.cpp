@@ -322,7 +322,7 @@ static bool IsAway(const CActor& actor, const CEntity* goal) {
 }
 
 bool CTAIBAttackToPosition::MoveExactly() {
-	static constexpr f32 LOOK = 0.5f, PUSH = 1;
+	static constexpr f32 LOOK = 1, PUSH = 1;
 	static constexpr f32 PATIENCE = 2; // before a car in which the other one sits
 	const CEntity* other = m_eTargetMode == ENEMY ? nullptr : m_Marker.Get();
 	if (m_bMovingTarget && !(m_flHeldUpFor < PATIENCE && IsAway(*m_pActor, other) && CanLeavePath(other->origin))) {
