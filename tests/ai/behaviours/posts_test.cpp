@@ -89,6 +89,11 @@ TEST_CASE_FIXTURE(WallPostGame, "A defender without an enemy waits at his post a
 	CHECK(Step());
 	CHECK(hunter.m_LegsYaw.target == 180);
 	hunter.ClearAlarm();
+	CHECK(Step()); // there may be more
+	CHECK(hunter.m_LegsYaw.target == 180);
+	g_fAITime += 4;
+	CHECK(Step());
+	CHECK(hunter.m_LegsYaw.target == 90);
 	marker.m_dwState |= ESB_DELETED;
 	CHECK(Step());
 }

@@ -75,6 +75,8 @@ void CTAIBHoldPosition::SetState(State state) {
 		g_pGroundNodes->OccupyNodes(m_pMoveGoal, ROOM, m_pActor, true);
 	} else if (state == DISTANCE_STAY || state == ATTACK_TO_POSITION) {
 		m_fRushTime = g_fAITime + SEARCH;
+	} else if (state == STAY_ON_DUCK_SAFER || state == STAY_ON_LOW_SAFER) {
+		m_fRushTime = g_fAITime;
 	}
 	m_eState = state;
 }
@@ -310,7 +312,7 @@ void CTAIBHoldPosition::FightWithPistol() {
 
 void CTAIBHoldPosition::WaitForEnemy() {
 	static constexpr u32 IGNORED = 1u << eatNone | 1u << eatFriendShots;
-	static constexpr f32 PERIOD = 2;
+	static constexpr f32 PERIOD = 2, LISTENS = 3;
 	const bool isInSight = m_pActor->AIR_LastEnemyTrue();
 	if (isInSight || (m_pActor->AIR_LastEnemyNoDoubt() && g_fAITime > m_fNextSaferTime)) {
 		m_vHoldPoint = isInSight ? m_pActor->origin : m_vHoldPoint;
@@ -330,10 +332,11 @@ void CTAIBHoldPosition::WaitForEnemy() {
 	QVec3 alarm;
 	i32 type = eatNone;
 	if (m_pActor->AIR_AlarmInFrame(alarm, type) && type >= 0 && type < eatAlarmCount && !(IGNORED & 1u << type)) {
+		m_fRushTime = g_fAITime + LISTENS;
 		TurnTo(alarm);
 	} else if (m_pActor->HasEnemy()) {
 		TurnTo(m_pActor->AIR_LastEnemyPos());
-	} else if (const CEntity* marker = m_Marker.Get()) {
+	} else if (const CEntity* marker = g_fAITime > m_fRushTime ? m_Marker.Get() : nullptr) { // between two shots he doesn't turn back
 		FaceLike(marker->angles);
 	}
 	m_pActor->AIC_StopMove(); // an order before this one may have ended on the way

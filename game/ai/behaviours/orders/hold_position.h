@@ -101,7 +101,7 @@ private:
 	State m_eState = NONE;
 	f32 m_fHoldRadius = 20000; // how far he goes to cover
 	bool m_bRushNeeded = false;
-	f32 m_fRushTime = -1; // when he should leave his cover, or go back to his post
+	f32 m_fRushTime = -1; // when he should leave his cover, go back to his post, or turn from a noise
 	f32 m_fRushTimeout;
 	f32 m_fNextSaferTime = 0;
 	bool m_bDefend = false;
