@@ -3,6 +3,7 @@
 #include "engine/model.h"
 #include "game/core/game_cvars.h"
 #include "game/creatures/hit_zones.h"
+#include "game/entities/rooms/packed_rooms.h"
 #include "game/entities/traces/trace_request.h"
 #include "tests/entities/frame_game.h"
 
@@ -79,6 +80,7 @@ TEST_CASE("what a trace hits") {
 	near->dwFlags |= EF_NOT_SOLID;
 	far->dwFlags |= EF_HIDDEN;
 	game.em.m_Rooms[0].m_dwFlags |= RF_BOUNDS_OUT_OF_DATE;
+	g_PackedRooms.Renew(game.em.m_Rooms[0]);
 	CHECK(game.Trace({0, 0, 0}, {300, 0, 0}).entity == NO_ENTITY);
 }
 
@@ -172,6 +174,7 @@ TEST_CASE("models of the level are traced where they have come to") {
 	for (CEntity* entity : entities) {
 		CAPTURE(entity->dwNumber);
 		game.em.m_Rooms[0].m_dwFlags |= RF_BOUNDS_OUT_OF_DATE;
+		g_PackedRooms.Renew(game.em.m_Rooms[0]);
 		CHECK(find(entity, 2000));
 		CHECK(!find(entity, 0));
 	}

@@ -165,7 +165,7 @@ CEntity* CEntityManager::FindNearestEntityOfType(const BBox& box, u32 type, f32 
 i32 CEntityManager::GetListEntitiesInBox(CEntity* skip, const BBox& box, u32 typeMask, u32 exclusionMask, TEntityList* list) {
 	const EntityFilter filter{typeMask, exclusionMask};
 	i32 count = 0;
-	WalkRoomsNear(*this, box, &CRoom::m_TouchBox, [&](CRoom& room) {
+	WalkRoomsNear(*this, box, RB_TOUCH, [&](CRoom& room) {
 		for (CEntity* entity = room.m_pListHead[RL_TOUCH]; entity; entity = entity->m_pListNext[RL_TOUCH]) {
 			const bool isGone = entity->m_dwState & ESB_DELETED; // nobody may pick it up or burn in it any more
 			if (entity == skip || isGone || !filter.Takes(entity) || !BBoxOverlaps(*entity->m_pWorldBox, box)) {

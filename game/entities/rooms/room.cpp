@@ -14,6 +14,7 @@
 #include "game/core/units.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/entities/rooms/packed_rooms.h"
 #include "game/physics/forces/force_field.h"
 #include "game/physics/library/collision/quadtree_space.h"
 #include "game/physics/world/physic_cvars.h"
@@ -46,6 +47,7 @@ void CRoom::Reset() {
 		physics::dGeomDestroy(m_pSpace);
 		m_pSpace = nullptr;
 	}
+	g_PackedRooms.Renew(*this);
 }
 
 const char* CRoom::GetName() {
@@ -58,6 +60,7 @@ const char* CRoom::GetName() {
 void CRoom::UpdateBounds() {
 	g_pEM->m_Boxes.GetBounds(i32(this - g_pEM->m_Rooms), m_EntityBox, m_CountedBox);
 	m_dwFlags = (m_dwFlags & ~RF_BOUNDS_OUT_OF_DATE) | RF_TOUCH_BOX_OUT_OF_DATE;
+	g_PackedRooms.Renew(*this);
 }
 
 void CRoom::UpdateTouchBox() {
@@ -69,6 +72,7 @@ void CRoom::UpdateTouchBox() {
 		m_nTouchCount++;
 	}
 	m_dwFlags &= ~RF_TOUCH_BOX_OUT_OF_DATE;
+	g_PackedRooms.Renew(*this);
 }
 
 bool CRoom::TestEntityBox(CEntity* entity, const QVec3& previousPosition) {
@@ -85,6 +89,7 @@ bool CRoom::TestEntityBox(CEntity* entity, const QVec3& previousPosition) {
 		(!(entity->m_dwType & ET_SCANNERS) || (m_dwFlags & RF_TOUCH_BOX_OUT_OF_DATE) || BBoxInsideWithMargin(box, m_TouchBox, margin));
 	if (!inside) {
 		m_dwFlags |= RF_BOUNDS_OUT_OF_DATE;
+		g_PackedRooms.Renew(*this);
 	}
 	return !inside;
 }

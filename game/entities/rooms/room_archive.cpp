@@ -6,6 +6,7 @@
 #include "game/core/tagged_memory.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/entities/rooms/packed_rooms.h"
 #include "game/physics/world/stepper.h"
 
 static void ArchiveCount(i32& value, CMedia& media) {
@@ -21,6 +22,7 @@ void CRoom::Archive(CMedia& media) {
 	media.Archive(m_EntityBox);
 	media.Archive(m_CountedBox);
 	media.Archive(m_TouchBox);
+	g_PackedRooms.Renew(*this);
 	PhysicArchiveSpacePtr(m_pSpace, media);
 	media.ArchiveUnsigned(m_nSpaceUsers);
 	m_nSpaceUsers = std::clamp(m_nSpaceUsers, 0, 1 << 20);

@@ -10,6 +10,7 @@
 #include "game/core/linked_list.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/entities/rooms/packed_rooms.h"
 #include "game/physics/world/physic_cvars.h"
 
 static constexpr i32 ROOM_VOLUME_KIND = 0x2000;
@@ -49,6 +50,7 @@ void CEntityManager::LinkToRooms(CEntity* entity) {
 	room.EnterLists(entity);
 	m_Boxes.Add(*entity, target);
 	room.m_dwFlags |= RF_BOUNDS_OUT_OF_DATE;
+	g_PackedRooms.Renew(room);
 }
 
 void CEntityManager::UnlinkFromRoomLists(CEntity* entity) {
@@ -62,6 +64,7 @@ void CEntityManager::UnlinkFromRoomLists(CEntity* entity) {
 	room.m_nCountedEntities -= !(entity->dwFlags & EF_NOT_COUNTED);
 	entity->m_nListRoom = -1;
 	room.m_dwFlags |= RF_BOUNDS_OUT_OF_DATE;
+	g_PackedRooms.Renew(room);
 	const i32 type = LowestSetBit(entity->m_dwType);
 	EntitiesOfType::Remove(m_pTypeHead[type], m_pTypeTail[type], *entity);
 }

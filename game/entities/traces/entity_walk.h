@@ -6,36 +6,31 @@
 #include "engine/math/box.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
-
-// The box of a room that decides whether the room is near.
-using RoomBox = BBox CRoom::*;
+#include "game/entities/rooms/packed_rooms.h"
 
 inline bool IsRoomNear(CRoom& room, const BBox& box, RoomBox which) {
 	if (room.m_dwFlags & RF_BOUNDS_OUT_OF_DATE) {
 		room.UpdateBounds();
 	}
-	if (which == &CRoom::m_TouchBox && (room.m_dwFlags & RF_TOUCH_BOX_OUT_OF_DATE)) {
+	if (which == RB_TOUCH && (room.m_dwFlags & RF_TOUCH_BOX_OUT_OF_DATE)) {
 		room.UpdateTouchBox();
 	}
-	return BBoxOverlaps(room.*which, box);
+	static constexpr BBox CRoom::*BOXES[ROOM_BOX_COUNT] = {&CRoom::m_EntityBox, &CRoom::m_CountedBox, &CRoom::m_TouchBox};
+	return BBoxOverlaps(room.*BOXES[which], box);
 }
 
-// Calls enter(room) for every room whose entities reach into the box, until a call returns false. With CRoom::m_CountedBox
-// only solid and visible entities count, with m_TouchBox only the touch list.
+// Calls enter(room) for every room whose box overlaps the given one, until a call returns false.
 template <class Enter>
 void WalkRoomsNear(CEntityManager& em, const BBox& box, RoomBox which, Enter enter) {
-	for (i32 i = 0; i < em.m_nRooms; i++) {
-		if (IsRoomNear(em.m_Rooms[i], box, which) && !enter(em.m_Rooms[i])) {
-			return;
-		}
-	}
+	g_PackedRooms.Walk(which, box,
+	                   [&](i32 i) { return i < em.m_nRooms && (!IsRoomNear(em.m_Rooms[i], box, which) || enter(em.m_Rooms[i])); });
 }
 
 // Calls visit(entity) for every entity in these rooms, until a call returns false. The call must not take entities out of
 // their rooms.
 template <class Visit>
 void WalkEntitiesNear(CEntityManager& em, const BBox& box, Visit visit) {
-	WalkRoomsNear(em, box, &CRoom::m_EntityBox, [&](CRoom& room) {
+	WalkRoomsNear(em, box, RB_ENTITIES, [&](CRoom& room) {
 		for (CEntity* entity = room.m_pFirstEntity; entity; entity = entity->m_pRoomNext) {
 			if (!visit(entity)) {
 				return false;
@@ -49,7 +44,7 @@ void WalkEntitiesNear(CEntityManager& em, const BBox& box, Visit visit) {
 // moving door needs this, even in crowded rooms.
 template <class Visit>
 void WalkBoxesNear(CEntityManager& em, const BBox& box, Visit visit) {
-	WalkRoomsNear(em, box, &CRoom::m_EntityBox, [&](CRoom& room) {
+	WalkRoomsNear(em, box, RB_ENTITIES, [&](CRoom& room) {
 		em.m_Boxes.Walk(i32(&room - em.m_Rooms), [&](const TBoxBlock& block) {
 			for (u32 near = block.FindOverlapping(box); near; near &= near - 1) {
 				visit(block.entities[std::countr_zero(near)]);

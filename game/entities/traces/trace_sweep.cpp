@@ -212,7 +212,7 @@ void SweepLadders(TraceRequest& request) {
 	SetSweepBounds(request);
 	for (i32 i = 0; i < g_pEM->m_nRooms; i++) {
 		CRoom& room = g_pEM->m_Rooms[i];
-		if (room.m_pListHead[RL_LADDER] && IsRoomNear(room, request.sweepBounds, &CRoom::m_EntityBox)) {
+		if (room.m_pListHead[RL_LADDER] && IsRoomNear(room, request.sweepBounds, RB_ENTITIES)) {
 			for (CEntity* entity = room.m_pListHead[RL_LADDER]; entity; entity = entity->m_pListNext[RL_LADDER]) {
 				CollectEntity(request, *entity);
 			}

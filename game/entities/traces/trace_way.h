@@ -28,18 +28,14 @@ private:
 	f32 m_fTurnedReach; // how much farther turned boxes reach
 };
 
-// Whether the room's entities may stand in the way.
-inline bool IsOnWay(const TraceRequest& request, const TraceWay& way, CRoom& room) {
-	// Testing a single entity is as fast as testing the room.
-	return IsRoomNear(room, request.sweepBounds, &CRoom::m_CountedBox) && (room.m_nCountedEntities == 1 || way.Meets(room.m_CountedBox));
-}
-
-// Calls enter(room) with the number of each such room.
+// Calls enter(room) with the number of each room whose entities may stand in the way.
 template <class Enter>
 void WalkRoomsOnWay(const TraceRequest& request, const TraceWay& way, Enter enter) {
-	for (i32 room = 0; room < g_pEM->m_nRooms; room++) {
-		if (IsOnWay(request, way, g_pEM->m_Rooms[room])) {
-			enter(room);
+	WalkRoomsNear(*g_pEM, request.sweepBounds, RB_COUNTED, [&](CRoom& room) {
+		// Testing a single entity is as fast as testing the room.
+		if (room.m_nCountedEntities == 1 || way.Meets(room.m_CountedBox)) {
+			enter(i32(&room - g_pEM->m_Rooms));
 		}
-	}
+		return true;
+	});
 }

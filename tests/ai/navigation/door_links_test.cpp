@@ -3,6 +3,7 @@
 #include "engine/stream/media.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/core/ai_timer.h"
+#include "game/entities/rooms/packed_rooms.h"
 #include "tests/ai/navigation/nav_game.h"
 
 // Two nodes a metre apart that claim to have a door between them.
@@ -118,6 +119,7 @@ TEST_CASE("a saved game knows the doors") {
 	// The door would no longer be found.
 	game.door->m_WorldBox = {{450, 2000, 0}, {550, 3000, 500}};
 	game.em.m_Rooms[0].m_dwFlags |= RF_BOUNDS_OUT_OF_DATE;
+	g_PackedRooms.Renew(game.em.m_Rooms[0]);
 	ground.CheckDoorLinks();
 	CHECK(game.HasLinks(game.door->dwNumber));
 	CHECK_MESSAGE(!game.Printed("CRC"), game.Lines());
