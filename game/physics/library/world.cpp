@@ -1,7 +1,7 @@
 #include "game/physics/library/world.h"
 
 #include "game/physics/library/bodies/body.h"
-#include "game/physics/library/collision/geom.h"
+#include "game/physics/library/collision/space.h"
 #include "game/physics/library/constructions/construction.h"
 #include "game/physics/library/error.h"
 #include "game/physics/library/joints/joint.h"
@@ -162,8 +162,15 @@ void dWorldNotImplemented() {
 	dDebug(0, "NOT implemented");
 }
 
+// The geom joins or leaves those that the boxes of its spaces enclose.
+static void DropSpaceBoxes(const dxGeom* geom) {
+	for (dxSpace* space = geom->parent_space; space; space = space->parent_space)
+		space->flags |= GEOM_AABB_BAD;
+}
+
 void dxWorld::AddActiveGeom(dxGeom* geom) {
 	geom->RefreshAABB();
+	DropSpaceBoxes(geom);
 	active_ring_count++;
 	geom->flags &= ~GEOM_IN_SPACE;
 	if (!active_ring) {
@@ -178,6 +185,7 @@ void dxWorld::AddActiveGeom(dxGeom* geom) {
 
 void dxWorld::RemoveActiveGeom(dxGeom* geom) {
 	active_ring_count--;
+	DropSpaceBoxes(geom);
 	geom->flags |= GEOM_IN_SPACE;
 	if (!active_ring_count) {
 		active_ring = nullptr;

@@ -302,16 +302,23 @@ const dReal* dGeomGetRotation(dxGeom* geom) {
 }
 
 void dGeomMoved(dxGeom* geom) {
+	u32 changes = GEOM_DIRTY | GEOM_AABB_BAD;
+	const auto mark = [&changes](dxGeom* moved) {
+		moved->flags |= changes;
+		// The box of a space leaves out what is awake, and computing it again would take long.
+		if (!(moved->flags & GEOM_IN_SPACE))
+			changes = GEOM_DIRTY;
+	};
 	dxSpace* parent = geom->parent_space;
 	while (parent && !(geom->flags & GEOM_DIRTY)) {
-		geom->flags |= GEOM_DIRTY | GEOM_AABB_BAD;
+		mark(geom);
 		parent->dirty(geom);
 		geom = parent;
 		parent = parent->parent_space;
 	}
 	// The spaces from here on know already that something below them moved.
 	for (; geom; geom = geom->parent_space)
-		geom->flags |= GEOM_DIRTY | GEOM_AABB_BAD;
+		mark(geom);
 }
 
 void dGeomSetData(dxGeom* geom, void* data) {
