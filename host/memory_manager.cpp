@@ -5,6 +5,9 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <malloc.h>
+#include <mutex>
+#include <sys/mman.h>
 
 static constexpr u32 IN_USE = 0x5AFEB10C;
 static constexpr u32 RELEASED = 0xDEADB10C;
@@ -23,8 +26,24 @@ struct MemoryManager::Header {
 	u16 padding; // bytes between the heap's block and this header
 };
 
+// The entities of a level lie all over the memory, and on large pages the processor finds them sooner. The C heap gets such pages only
+// when it grows by much at once. What isn't used takes no memory.
+static void GiveHeapLargePages() {
+	static constexpr size_t SIZE = 256 << 20, PAGE = 2 << 20;
+	mallopt(M_MMAP_MAX, 0);
+	mallopt(M_TRIM_THRESHOLD, -1);
+	void* heap = std::malloc(SIZE);
+	if (heap) {
+		const uintptr_t begin = (reinterpret_cast<uintptr_t>(heap) + PAGE - 1) / PAGE * PAGE;
+		madvise(reinterpret_cast<void*>(begin), SIZE - PAGE, MADV_HUGEPAGE);
+	}
+	std::free(heap);
+}
+
 MemoryManager::MemoryManager(Recorder& recorder) : recorder(recorder) {
 	static_assert(sizeof(Header) == 32);
+	static std::once_flag once;
+	std::call_once(once, GiveHeapLargePages);
 	MakeOwnTags();
 }
 
