@@ -78,7 +78,13 @@ f32 CMonster::EvaluateVisibility(CEntity* target, TVisibilityResult& result) {
 	result.vNearestBlock = target->origin;
 	f32 nearest = 1e30f, farthest = 0;
 	i32 total = 0, seen = 0;
-	CEntity* cover = nullptr; // what hides one point often hides the next one, too
+	// What hides one point often hides the next one, too, and still does so in the next frame.
+	static TEntityRef s_LastCovers[MAX_ENTITIES + 1];
+	TEntityRef& lastCover = s_LastCovers[dwNumber];
+	CEntity* cover = result.bWantsBlocks ? nullptr : lastCover.Get();
+	if (cover == target) {
+		cover = nullptr;
+	}
 	for (i32 i = -1; target->NextTargetPoint(&i), i >= 0 && i < POINTS;) {
 		const TVisibilityPoint& point = VISIBILITY_POINTS[i];
 		if (point.nId == BP_SCARE) {
@@ -115,6 +121,9 @@ f32 CMonster::EvaluateVisibility(CEntity* target, TVisibilityResult& result) {
 		if (distance > result.fFarRadius * result.fFarRadius) {
 			result.dwFlags &= ~ALL_NEAR_EYE;
 		}
+	}
+	if (!result.bWantsBlocks) {
+		lastCover = TEntityRef(cover);
 	}
 	return total > 0 ? f32(seen) / f32(total) * 100 : 0;
 }
