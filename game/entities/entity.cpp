@@ -19,6 +19,7 @@
 #include "game/creatures/hit_zones.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/entities/manager/entity_names.h"
 #include "game/entities/script_vars.h"
 #include "game/entities/tag_array.h"
 #include "game/physics/objects/base/physic.h"
@@ -97,6 +98,7 @@ void CEntity::SetTriggered(CEntity* by, bool triggered) {
 
 void CEntity::SetName(const char* name, bool flag) {
 	AssignOwnedText(m_pszName, name && *name ? name : nullptr, TAG_LEVEL);
+	g_EntityNames.Renew(*this);
 }
 
 const char* CEntity::GetRoomName() {

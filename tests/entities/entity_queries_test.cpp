@@ -155,13 +155,12 @@ TEST_CASE("events reach everybody in a box as copies") {
 
 TEST_CASE("entities by name") {
 	EntityGame game;
-	static char lamp[] = "lamp", spaced[] = " old lamp";
 	CEntity* player = game.Add(ET_PLAYER);
-	player->m_pszName = lamp;
-	game.Add(ET_DUMMY)->m_pszName = lamp;
+	player->SetName("lamp", false);
+	game.Add(ET_DUMMY)->SetName("lamp", false);
 	game.Add(ET_DUMMY);
-	game.Add(ET_DUMMY)->m_pszName = lamp;
-	game.Add(ET_DUMMY)->m_pszName = spaced;
+	game.Add(ET_DUMMY)->SetName("lamp", false);
+	game.Add(ET_DUMMY)->SetName(" old lamp", false);
 	game.em.m_pClients->GetRecord(0).entity = player;
 	game.em.m_pClients->SetInUse(0, true);
 	struct {
@@ -196,7 +195,4 @@ TEST_CASE("entities by name") {
 	CHECK(game.em.m_nSelectedEntity == 1);
 	CHECK(game.em.IsValidEntityPointer(player));
 	CHECK(!game.em.IsValidEntityPointer(nullptr));
-	for (i32 index : game.Walk()) {
-		game.em.GetEntityAt(index)->m_pszName = nullptr;
-	}
 }

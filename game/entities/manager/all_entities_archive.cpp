@@ -11,6 +11,7 @@
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_list_check.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/entities/manager/entity_names.h"
 #include "game/physics/world/stepper.h"
 #include "game/weapons/weapon.h"
 
@@ -73,6 +74,7 @@ static void LoadSlot(CMedia& media) {
 	entities[index] = entity;
 	entity->ArchiveIdentity(media);
 	entity->dwNumber = entity->dwSelfNumber = index;
+	g_EntityNames.Renew(*entity);
 }
 
 static void ArchiveTable(CMedia& media) {

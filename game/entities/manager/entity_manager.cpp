@@ -12,6 +12,7 @@
 #include "game/core/level_state.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/entity.h"
+#include "game/entities/manager/entity_names.h"
 #include "game/physics/files/physic_loader_cache.h"
 #include "game/scripting/lua/lua_script.h"
 
@@ -60,6 +61,7 @@ CEntity* CEntityManager::Create(u32 type) {
 	}
 	entity->dwNumber = entity->dwSelfNumber = index;
 	entity->m_nUID = EntityUid(m_nNextUID++);
+	g_EntityNames.Renew(*entity);
 	entity->m_nLocalClockBase = GetGameTime();
 	if (entity->m_dwType & ET_SCANNERS) {
 		AddEntityToLists(entity, RLB_TOUCH);

@@ -4,6 +4,7 @@
 #include "engine/game_import.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/entities/manager/entity_names.h"
 
 CEntity* CEntityManager::ReplaceEntity(i32 index, CEntity* entity) {
 	CEntity* old = GetEntityAt(index);
@@ -22,6 +23,7 @@ CEntity* CEntityManager::ReplaceEntity(i32 index, CEntity* entity) {
 	m_Entities[index] = entity;
 	entity->m_nWakeRecord = std::exchange(old->m_nWakeRecord, -1);
 	entity->m_nUID = old->m_nUID;
+	g_EntityNames.Renew(*entity);
 	return old;
 }
 

@@ -7,6 +7,7 @@
 #include "game/core/text/text_tools.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/entities/manager/entity_names.h"
 #include "game/objects/doors/door.h"
 
 // The first entity of the table that passes the test, or null.
@@ -51,16 +52,17 @@ i32 CEntityManager::FindEntityIndexByName(const char* name) {
 	enum : i32 { NOBODY, REMOVED, DEAD, PLAYER, OTHER };
 	const CEntity* found = nullptr;
 	i32 rank = NOBODY;
-	FindFirst(*this, [&](CEntity* e) {
-		if (std::strcmp(e->GetPrintName(), name) != 0) {
-			return false;
+	g_EntityNames.Walk(name, [&](i32 index) {
+		CEntity* e = GetEntityAt(index);
+		if (!e || std::strcmp(e->GetPrintName(), name) != 0) {
+			return true;
 		}
 		const i32 own = e->m_dwState & ESB_DELETED ? REMOVED : e->IsDying() ? DEAD : e->m_dwType == ET_PLAYER ? PLAYER : OTHER;
 		if (own > rank) {
 			found = e;
 			rank = own;
 		}
-		return rank == OTHER;
+		return rank != OTHER;
 	});
 	return found ? found->dwNumber : NO_ENTITY;
 }
