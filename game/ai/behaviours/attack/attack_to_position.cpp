@@ -87,12 +87,18 @@ void CTAIBAttackToPosition::FillEventInfo() {
 
 // --- Beginning and end
 
+// The graph leads round a closed barrier, too.
+static bool IsInStraightReach(const CTAIBaseBehavior& walker, const QVec3& place) {
+	static constexpr f32 ALMOST_ALL_THE_WAY = 0.95f;
+	return walker.CanLeavePath(place) && walker.CanWalkStraight(place, ET_CUSTOM, ALMOST_ALL_THE_WAY);
+}
+
 bool CTAIBAttackToPosition::Begin() {
 	m_NoEscapePrj.Keep(m_pActor->m_dwActorSettings & AIAP_NOESCAPEPRJ);
 	m_dwState |= AIBS_CHECKTARGETMOVE;
 	m_vAnchor = m_pActor->origin;
 	ApplyMoveMode();
-	SetPhase(m_bExact && CanLeavePath(m_vTarget) ? EXACT_MOVE : MOVE_TO_POINT);
+	SetPhase(m_bExact && IsInStraightReach(*this, m_vTarget) ? EXACT_MOVE : MOVE_TO_POINT);
 	if (!UpdateTarget()) {
 		return false;
 	}
@@ -262,7 +268,7 @@ bool CTAIBAttackToPosition::FollowPath(bool* isArrived) {
 	if (!FindNewPath(true)) {
 		return End(ebrPathNotFound);
 	}
-	*isArrived = PathFinished() && IsOnEasyLink() && CanLeavePath(m_vTarget);
+	*isArrived = PathFinished() && IsOnEasyLink() && IsInStraightReach(*this, m_vTarget);
 	return true;
 }
 
@@ -274,7 +280,7 @@ bool CTAIBAttackToPosition::IsOnEasyLink() const {
 bool CTAIBAttackToPosition::IsTargetNearerThanLastNode() const {
 	const QVec3& here = m_pActor->origin;
 	return m_pPath && !m_bMovingTarget && m_pPath->m_nCount > 0 && m_pCurrent == m_pPath->m_ppNodes[m_pPath->m_nCount - 1] &&
-	       IsOnEasyLink() && LevelDistance(here, m_vTarget) < LevelDistance(here, m_pCurrent->pos) && CanLeavePath(m_vTarget);
+	       IsOnEasyLink() && LevelDistance(here, m_vTarget) < LevelDistance(here, m_pCurrent->pos) && IsInStraightReach(*this, m_vTarget);
 }
 
 // Some gaits let him turn to his enemy while he moves.
