@@ -8,6 +8,7 @@
 #include "engine/math/angles.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
+#include "game/ai/behaviours/move/way_round_people.h"
 #include "game/ai/behaviours/move/way_round_vehicle.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/ai_timer.h"
@@ -131,6 +132,7 @@ bool CTAIBMoveToPointExact::StepOn() {
 	if (!GaitLeadsThere()) {
 		m_pActor->AIC_MoveType(EMT_MOVE_WARY);
 	}
+	PushAwayFrom(*m_pActor, m_vTarget);
 	const QVec3 step = FindStepRoundVehicle(m_pActor->origin, m_vTarget);
 	const bool wentRound = std::exchange(m_bGoesRound, step != m_vTarget);
 	if (m_bGoesRound || wentRound) {
