@@ -116,9 +116,10 @@ static bool HasCompany(const CActor& actor, Test counts) {
 }
 
 // He can't get there, and probably nobody else can. But among others his time passes more slowly: if he closed a doorway through which they
-// all go, those behind him would go round the house. So would he, if he closed it because of somebody who waits there for the same leader.
+// all go, those behind him would go round the house. So would he, if he closed it because of somebody who waits there for the same leader, or
+// because it is right behind him.
 bool CTAIBaseBehavior::IsNodeOverdue() {
-	static constexpr f32 LOCK_TIME = 10, PATIENCE = 1.5f, SLOWER = 0.6f;
+	static constexpr f32 LOCK_TIME = 10, PATIENCE = 1.5f, SLOWER = 0.6f, BESIDE = 1500;
 	const auto isAhead = [this](const CEntity& other) {
 		return CTAIBFollow::ComesAlong(other, *m_pActor) &&
 		       Distance(other.origin, m_pCurrent->pos) < Distance(m_pActor->origin, m_pCurrent->pos);
@@ -130,7 +131,8 @@ bool CTAIBaseBehavior::IsNodeOverdue() {
 	const bool isOverdue = isBlocked || g_fAITime > m_flNodeTime;
 	if (isOverdue) {
 		m_flBlockedSince = 0;
-		if (!HasCompany(*m_pActor, isAhead)) {
+		const bool turnsToIt = !isBlocked && Distance(m_pActor->origin, m_pCurrent->pos) < BESIDE;
+		if (!turnsToIt && !HasCompany(*m_pActor, isAhead)) {
 			g_pGroundNodes->states[m_pCurrent->id].SetUnPassable(LOCK_TIME, NO_ENTITY);
 		}
 	}
