@@ -184,6 +184,9 @@ public:
 	void RunBehavior();
 	// The root behaviour, or the one that a script has chosen to replace it while it is still running.
 	CBehavior* GetRunningBehavior() const { return m_bEndWished ? m_pNextBehavior : m_pRootBehavior; }
+	static const CEntity* FindLeaderOf(const CEntity& who); // whom he follows, if he does
+	// Whether he follows the other one, perhaps behind others who do, or the same leader as that.
+	static bool ComesAlong(const CEntity& who, const CEntity& other);
 	void ArchiveBehaviorsLater(CMedia& media); // see CBehavior::ArchiveLater
 	void ArchiveOrders(CMedia& media);         // see CAIManager::ArchiveOrders
 	// Stands round every call into the running behaviours: until the outermost one is over, nothing of them is deleted.

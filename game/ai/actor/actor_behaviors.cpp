@@ -12,6 +12,7 @@
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/behavior.h"
 #include "game/ai/behaviours/behavior_registry.h"
+#include "game/ai/behaviours/companions/follow.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/core/ai_cvars.h"
 #include "game/scripting/lua/lua_script.h"
@@ -44,6 +45,27 @@ CBehavior* CActor::CreateBehaviorFromString(i32 row, const char* line) {
 		gm->Warning(0, "Set behavior failed - cant create behavior by name \"%s\"", words.Get(0).GetString());
 	}
 	return behavior;
+}
+
+// --- Whom he follows
+
+const CEntity* CActor::FindLeaderOf(const CEntity& who) {
+	const CBehavior* behavior = who.m_dwType == ET_ACTOR ? static_cast<const CActor&>(who).GetRunningBehavior() : nullptr;
+	return behavior && behavior->GetType() == behavior_follow ? static_cast<const CTAIBFollow*>(behavior)->GetLeader() : nullptr;
+}
+
+static bool IsFollowing(const CEntity& who, const CEntity& leader) {
+	static constexpr i32 LONGEST_COLUMN = 8; // two may follow each other
+	const CEntity* next = CActor::FindLeaderOf(who);
+	for (i32 i = 0; i < LONGEST_COLUMN && next && next != &leader; i++) {
+		next = CActor::FindLeaderOf(*next);
+	}
+	return next == &leader;
+}
+
+bool CActor::ComesAlong(const CEntity& who, const CEntity& other) {
+	const CEntity* leader = FindLeaderOf(other);
+	return &who != &other && (IsFollowing(who, other) || (leader && IsFollowing(who, *leader)));
 }
 
 // --- Changing it

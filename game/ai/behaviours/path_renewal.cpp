@@ -5,7 +5,6 @@
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/behaviours/companions/follow.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
@@ -121,7 +120,7 @@ static bool HasCompany(const CActor& actor, Test counts) {
 bool CTAIBaseBehavior::IsNodeOverdue() {
 	static constexpr f32 LOCK_TIME = 10, PATIENCE = 1.5f, SLOWER = 0.6f, BESIDE = 1500;
 	const auto isAhead = [this](const CEntity& other) {
-		return CTAIBFollow::ComesAlong(other, *m_pActor) &&
+		return CActor::ComesAlong(other, *m_pActor) &&
 		       Distance(other.origin, m_pCurrent->pos) < Distance(m_pActor->origin, m_pCurrent->pos);
 	};
 	if (HasCompany(*m_pActor, [](const CEntity&) { return true; })) {

@@ -18,8 +18,7 @@ public:
 	bool ApplyMoveDirection(const QVec3& point, bool stopAtArrival) override;
 	bool ChangeGoal() override;
 	bool FindNewPath(bool skipPassedNode) override;
-	// Whether he follows the other one, or the same leader as that.
-	static bool ComesAlong(const CEntity& who, const CEntity& other);
+	const CEntity* GetLeader() const { return m_Leader.Get(); }
 
 private:
 	// Files hold the numbers of both; that of the side in m_nReserved16, which has 0 for none.
@@ -69,9 +68,6 @@ private:
 	bool HelpsLeader(const CEntity& leader);
 	bool FindTargetOf(CMonster& player);
 	static const CTAIBFollow* GetFollowing(const CEntity& other);
-	static const CEntity* FindLeaderOf(const CEntity& other);
-	// Perhaps behind others who do.
-	static bool IsFollowing(const CEntity& who, const CEntity& leader);
 	bool HasCompanion(const CMonster& other) const; // who follows the same leader
 	bool IsTaken(const QVec3& place) const;
 

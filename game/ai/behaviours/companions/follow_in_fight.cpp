@@ -71,28 +71,8 @@ const CTAIBFollow* CTAIBFollow::GetFollowing(const CEntity& other) {
 	return behavior && behavior->GetType() == behavior_follow ? static_cast<const CTAIBFollow*>(behavior) : nullptr;
 }
 
-// Whom the other one follows, if he does.
-const CEntity* CTAIBFollow::FindLeaderOf(const CEntity& other) {
-	const CTAIBFollow* following = GetFollowing(other);
-	return following ? following->m_Leader.Get() : nullptr;
-}
-
-bool CTAIBFollow::IsFollowing(const CEntity& who, const CEntity& leader) {
-	static constexpr i32 LONGEST_COLUMN = 8; // two may follow each other
-	const CEntity* next = FindLeaderOf(who);
-	for (i32 i = 0; i < LONGEST_COLUMN && next && next != &leader; i++) {
-		next = FindLeaderOf(*next);
-	}
-	return next == &leader;
-}
-
-bool CTAIBFollow::ComesAlong(const CEntity& who, const CEntity& other) {
-	const CEntity* leader = FindLeaderOf(other);
-	return &who != &other && (IsFollowing(who, other) || (leader && IsFollowing(who, *leader)));
-}
-
 bool CTAIBFollow::HasCompanion(const CMonster& other) const {
-	const CEntity* leader = &other != m_pActor ? FindLeaderOf(other) : nullptr;
+	const CEntity* leader = &other != m_pActor ? CActor::FindLeaderOf(other) : nullptr;
 	return leader && leader == m_Leader.Get();
 }
 

@@ -24,7 +24,7 @@ static constexpr f32 JUMP = 800; // as high as players jump
 QVec3 CTAIBFollow::GetNextStep(const CEntity& leader) const {
 	static constexpr f32 ROOM = 800, ASIDE = 960; // of which enough is left when he comes to the side
 	const QVec3& here = m_pActor->origin;
-	for (const CEntity* other : {&leader, FindLeaderOf(leader)}) {
+	for (const CEntity* other : {&leader, CActor::FindLeaderOf(leader)}) {
 		const f32 girth = other ? GetGirth(*other) : 0;
 		if (!other || other == m_pActor || !HasBody(*other) || PointSegmentDistance(other->origin, here, m_vSpot) >= ROOM + girth ||
 		    Dot(other->origin - here, m_vSpot - here) < 0 ||    // he is past him, though a wall keeps him close

@@ -2,7 +2,6 @@
 
 #include "game/ai/actor/actor.h"
 #include "game/ai/actor/cover_tactics.h"
-#include "game/ai/behaviours/companions/follow.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/game_cvars.h"
@@ -91,7 +90,7 @@ bool CNodeSearchBase::IsHeldByLeader(const TNodeState& node) const {
 
 bool CNodeSearchBase::IsHeldByCompanion(const TNodeState& node) const {
 	const CEntity* owner = m_pActor && !node.lockCount && g_pEM ? g_pEM->GetEntityAt(node.owner) : nullptr;
-	return owner && CTAIBFollow::ComesAlong(*owner, *m_pActor);
+	return owner && CActor::ComesAlong(*owner, *m_pActor);
 }
 
 f32 CNodeSearchBase::GetTurnBackCost(const TNavNode& from, const TNavLink& link, f32 weight) const {
