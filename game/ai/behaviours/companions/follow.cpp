@@ -68,6 +68,12 @@ bool CTAIBFollow::IsStanding(const CEntity& leader) {
 	return std::hypot(leader.m_vVelocity.x, leader.m_vVelocity.z) < STANDS;
 }
 
+// Who hops on a slope slides a little as he lands.
+bool CTAIBFollow::IsWalking(const CEntity& leader) {
+	const CMonsterShadow* body = leader.m_dwType == ET_PLAYER ? static_cast<const CMonster&>(leader).m_pShadow : nullptr;
+	return !IsStanding(leader) && (!body || body->m_fMoveSpeed != 0 || body->m_fSideSpeed != 0);
+}
+
 // A marker doesn't.
 bool CTAIBFollow::HasBody(const CEntity& leader) {
 	return leader.m_dwType & ET_MONSTER;
@@ -128,18 +134,12 @@ void CTAIBFollow::FindSpot(const CEntity& leader) {
 	if (IsStaying(leader) && (helps || m_pActor->AIR_GetEnemyPtr()) && HasBody(leader) && IsNear(leader, m_pActor->origin)) {
 		ChoosePost(leader, helps ? m_vFight : m_pActor->AIR_LastEnemyPos());
 		m_vSpot = m_vPost;
+		m_bChosen = false;
 		return;
 	}
 	m_bPosted = false;
 	m_fHelpsUntil = -1; // his leader's next shot tells where he fights now
-	if (!IsBeside()) {
-		ChooseSideBehind(leader);
-	}
-	if (const CEntity* platform = FindPlatform(leader)) {
-		StayAboard(leader, *platform);
-	} else {
-		StandBeside(leader);
-	}
+	ChoosePlace(leader);
 }
 
 void CTAIBFollow::TakeGait() {
@@ -186,15 +186,6 @@ void CTAIBFollow::NoteLeader(const CEntity& leader) {
 	}
 }
 
-// Whether his place isn't where it was when he came to rest. A little doesn't count while his leader stands, as nobody stands quite still, nor
-// if his place is in a wall: he would only push his leader along it, with each new attempt.
-bool CTAIBFollow::HasPlaceMoved(const CEntity& leader) const {
-	static constexpr f32 SAME = 1, LAST_STEP = 300, ELSEWHERE = 1500;
-	const f32 change = std::fabs(GetDistance() - m_fHoldDistance);
-	return Distance(m_vSpot, m_vHoldSpot) > ELSEWHERE || change > LAST_STEP ||
-	       (change > SAME && !IsStanding(leader) && !IsCutOff(leader.origin, m_vSpot));
-}
-
 // Near a standing leader he gives up the last steps after a while. Otherwise he would walk against a wall before his place, or to and fro
 // where no way leads to it.
 bool CTAIBFollow::GivesUp(const CEntity& leader) {
@@ -207,70 +198,51 @@ bool CTAIBFollow::GivesUp(const CEntity& leader) {
 		m_fStillTimer = -1;
 		return false;
 	}
-	if (m_fStillTimer < 0) {
-		m_fStillTimer = g_fAITime + (hasTriedAll ? 0 : isBlocked ? BEFORE_WALLS : PATIENCE);
-		return false;
-	}
+	const f32 until = g_fAITime + (hasTriedAll ? 0 : isBlocked ? BEFORE_WALLS : PATIENCE);
+	m_fStillTimer = m_fStillTimer < 0 ? until : std::min(m_fStillTimer, until);
 	return g_fAITime > m_fStillTimer;
 }
 
-// If he holds, he stays until HasPlaceMoved.
+// If he holds, he stays until he is pushed away or has another place.
 void CTAIBFollow::Rest(bool holds) {
 	m_fHoldDistance = GetDistance();
-	m_vHoldSpot = m_vSpot;
 	m_bHolding = holds;
 	SetState(WAIT);
 }
 
-// Whether the leader waits for him on a lift or boat.
-static bool IsOnOtherPlatform(const CActor& actor, const CEntity& leader) {
-	const CMonsterShadow* body = leader.m_dwType & (ET_ACTOR | ET_PLAYER) ? static_cast<const CMonster&>(leader).m_pShadow : nullptr;
-	return body && actor.m_pShadow && body->m_nGroundEntity.Get() && body->m_nGroundEntity.Get() != actor.m_pShadow->m_nGroundEntity.Get();
-}
-
 void CTAIBFollow::ChooseState(const CEntity& leader) {
-	static constexpr f32 THERE = 50;
+	static constexpr f32 THERE = 50, LAST_STEP = 300;
 	if (m_pActor->m_pShadow && m_pActor->m_pShadow->GetPassengerData()) {
 		SetState(WAIT); // he rides, perhaps beside his leader, and keeps his seat
 		return;
 	}
-	m_vHoldSpot += GetDeckSpeed(*m_pActor) * g_fAIFrameTime; // otherwise he would try again each few steps that a boat carries him
-	m_bHolding = m_bHolding && !HasPlaceMoved(leader);
+	m_bHolding = m_bHolding && std::fabs(GetDistance() - m_fHoldDistance) <= LAST_STEP;
 	if (m_bHolding) {
 		return;
 	}
 	NoteLeader(leader);
-	const bool isNearLeader = !m_bCutOff && LevelDistance(m_pActor->origin, leader.origin) <= m_fFollowDistance + FAR;
-	if (IsStanding(leader) && isNearLeader && HasBody(leader) && m_pActor->AIR_GetEnemyPtr() && IsTaken(m_vSpot)) {
+	const bool isStanding = IsStanding(leader), isNear = LevelDistance(m_pActor->origin, leader.origin) <= m_fFollowDistance + FAR;
+	if (isStanding && isNear && !m_bCutOff && HasBody(leader) && m_pActor->AIR_GetEnemyPtr() && IsTaken(m_vSpot)) {
 		SetState(WAIT); // or in a fight the two would push each other and their leader about
 		return;
 	}
 	const f32 distance = GetDistance();
 	if (distance <= THERE && !m_bCutOff) {
-		m_fNearSince = -1;                     // whatever takes him away from it, he is given the whole time again
-		Rest(IsStanding(leader) || m_bPosted); // to correct his last step he would make another one, and push his leader with each
+		m_fNearSince = -1;             // whatever takes him away from it, he is given the whole time again
+		Rest(isStanding || m_bPosted); // to correct his last step he would make another one, and push his leader with each
 		return;
 	}
-	if (IsInLine(leader)) {
-		Rest(true);
-		return;
-	}
-	if (isNearLeader && IsInTheAir(m_vSpot) && LeadsOverEdge(m_pActor->origin, m_vSpot - m_pActor->origin)) {
+	if (isNear && !m_bCutOff && IsInTheAir(m_vSpot) && LeadsOverEdge(m_pActor->origin, m_vSpot - m_pActor->origin)) {
 		Rest(false);
 		return;
 	}
-	bool isFar = (distance > FAR || m_bCutOff) && !IsOnSamePlatform(m_vSpot); // a path would lead him off a boat
-	if (isFar && isNearLeader && IsStanding(leader) && !m_bPosted) {
-		// His leader has only turned. The path leads to that one, and he would run to and fro before him.
-		isFar = !CanLeavePath(m_vSpot);
-		if (isFar && !IsOnOtherPlatform(*m_pActor, leader) &&
-		    std::fabs(LevelDistance(m_pActor->origin, leader.origin) - GetDistanceFrom(leader)) <= NEAR) {
-			Rest(true);
-			return;
-		}
+	bool isFar = distance > FAR || m_bCutOff;
+	if (isStanding && isNear) {
+		const bool goesStraight = m_eState == EXACT_MOVE && m_fNearSince >= 0; // to the same place: so he does to the end, not to and fro
+		isFar = !goesStraight && !CanLeavePath(m_vSpot);
 	}
 	const bool givesUp = GivesUp(leader);
-	SetState(isFar ? MOVE_TO_POINT : EXACT_MOVE);
+	SetState(isFar && !IsOnSamePlatform(m_vSpot) ? MOVE_TO_POINT : EXACT_MOVE); // a path would lead him off a boat
 	if (givesUp) {
 		Rest(true);
 	}
@@ -313,7 +285,7 @@ void CTAIBFollow::Archive(CMedia& media) {
 	media.Archive(m_bHolding);
 	media.Forget([this] {
 		m_vPlace = {}; // he is given the whole time again
-		m_vHoldSpot = m_vSpot;
+		m_bChosen = false;
 		m_vLeaderPlace = {};
 		m_bPosted = false;
 		m_fServedTime = m_fLeaderWalked = m_fLeaderStood = m_fHelpsUntil = -1;

@@ -31,6 +31,7 @@ private:
 	static constexpr f32 CLOSEST = 900; // to a leader with a body: closer he would push him ahead for ever
 
 	static bool IsStanding(const CEntity& leader);
+	static bool IsWalking(const CEntity& leader);
 	static bool HasBody(const CEntity& leader);
 	static QVec3 GetDeckSpeed(const CEntity& who);
 	static const CEntity* FindVehicle(CEntity* leader);
@@ -38,7 +39,6 @@ private:
 	void TakeGait();
 	void SetState(State state);
 	void NoteLeader(const CEntity& leader);
-	bool HasPlaceMoved(const CEntity& leader) const;
 	bool GivesUp(const CEntity& leader);
 	void Rest(bool holds);
 	void ChooseState(const CEntity& leader);
@@ -52,16 +52,12 @@ private:
 	f32 GetDistanceFrom(const CEntity& leader) const; // of his place
 	void NoteTurnsOf(const CEntity& leader);
 	bool IsLookedAt(const CEntity& leader) const;
-	QVec3 GetNearestSpot(const CEntity& leader) const;
 	QVec3 GetSpot(const CEntity& leader) const;
-	const CTAIBFollow* FindNextInLine(const QVec3& place, f32 room = 500) const;
-	void SpreadOut(const CEntity& leader);
+	const CTAIBFollow* FindNextInLine(const QVec3& place) const;
 	void ChooseSideBehind(const CEntity& leader);
 	static const CEntity* FindPlatform(const CEntity& leader);
-	template <class Condition>
-	void TakeFreePlace(const CEntity& leader, const QVec3& place, Condition isFree);
-	void StayAboard(const CEntity& leader, const CEntity& platform);
-	void StandBeside(const CEntity& leader);
+	void ChoosePlace(const CEntity& leader);
+	QVec3 FindFreePlace(const CEntity& leader, const CEntity* platform) const;
 
 	// follow_in_fight.cpp
 	bool IsStaying(const CEntity& leader);
@@ -89,7 +85,6 @@ private:
 	bool CanGoStraight(const CEntity& leader) const;
 	void StepOntoSpot(const CEntity& leader);
 	f32 GetHaste() const;
-	bool IsInLine(const CEntity& leader) const;
 	bool MoveToSpot();
 	bool PlanWay();
 
@@ -112,7 +107,8 @@ private:
 	f32 m_fHelpsUntil = -1; // when his leader's fight counts as over
 	bool m_bHolding = false;
 	f32 m_fHoldDistance = 0; // distance at which he has stopped approaching
-	QVec3 m_vHoldSpot;       // and where his place then was
+	bool m_bChosen = false;  // he has chosen a place beside a standing leader
+	QVec3 m_vUsual;          // and his usual one was then there
 	QVec3 m_vSpot;
 	TKept<bool> m_NoEscape;
 	ETravelGait m_eMoveMode = TG_AUTO;

@@ -42,7 +42,7 @@ f32 CTAIBFollow::GetDistanceFrom(const CEntity& leader) const {
 void CTAIBFollow::NoteTurnsOf(const CEntity& leader) {
 	static constexpr f32 SWAYS = 30;
 	const f32 stops = leader.m_dwType == ET_PLAYER ? 0 : 1; // seconds after his last step
-	if (!IsStanding(leader)) {
+	if (IsWalking(leader)) {
 		m_fLeaderWalked = g_fAITime;
 	}
 	const bool hasStopped = g_fAITime - m_fLeaderWalked > stops;
@@ -63,15 +63,10 @@ bool CTAIBFollow::IsLookedAt(const CEntity& leader) const {
 	       !m_pActor->AIR_GetEnemyPtr() && Dot(AngleForward(leader.angles), Normalized({way.x, 0, way.z})) > AHEAD;
 }
 
-// On the side from which he comes.
-QVec3 CTAIBFollow::GetNearestSpot(const CEntity& leader) const {
-	const QVec3 way = m_pActor->origin - leader.origin;
-	return leader.origin + Normalized({way.x, 0, way.z}) * GetDistanceFrom(leader);
-}
-
 QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
 	if (IsLookedAt(leader)) {
-		return GetNearestSpot(leader);
+		const QVec3 way = m_pActor->origin - leader.origin;
+		return leader.origin + Normalized({way.x, 0, way.z}) * GetDistanceFrom(leader);
 	}
 	const QVec3 left = AngleSideVector(leader.angles), back = -AngleForward(leader.angles);
 	const QVec3 behind = m_pActor->AIR_GetEnemyPtr() ? back * 0.75f : back; // in a fight far enough aside to shoot past him
@@ -80,7 +75,8 @@ QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
 }
 
 // The nearest one of the companions who go to that place, too, and have less far to go.
-const CTAIBFollow* CTAIBFollow::FindNextInLine(const QVec3& place, f32 room) const {
+const CTAIBFollow* CTAIBFollow::FindNextInLine(const QVec3& place) const {
+	static constexpr f32 SAME = 600;
 	const CTAIBFollow* next = nullptr;
 	if (!g_pAIManager) {
 		return next;
@@ -92,7 +88,7 @@ const CTAIBFollow* CTAIBFollow::FindNextInLine(const QVec3& place, f32 room) con
 		const f32 distance = Distance(m_pActor->origin, other.origin);
 		const f32 lead = LevelDistance(m_pActor->origin, place) - LevelDistance(other.origin, place);
 		const bool isAhead = lead > 0 || (lead == 0 && m_pActor->dwNumber > other.dwNumber);
-		if (follower && isAhead && distance < least && Distance(place, follower->m_vSpot) < room) {
+		if (follower && isAhead && distance < least && Distance(place, follower->m_vSpot) < SAME) {
 			next = follower;
 			least = distance;
 		}
@@ -100,85 +96,79 @@ const CTAIBFollow* CTAIBFollow::FindNextInLine(const QVec3& place, f32 room) con
 	return next;
 }
 
-// Behind a leader who stands, the second and third companion stand beside the first, and the others behind him.
-void CTAIBFollow::SpreadOut(const CEntity& leader) {
-	if (!FindNextInLine(GetSpot(leader))) {
-		return;
-	}
-	for (Side side : {BEHIND, BEHIND_LEFT, BEHIND_RIGHT}) {
-		m_nReserved16 = side;
-		const QVec3 place = GetSpot(leader);
-		if (LevelDistance(m_pActor->origin, place) <= FAR && !FindNextInLine(place) && !IsCutOff(leader.origin, place) &&
-		    !IsInTheAir(place)) {
-			m_bHolding = false;
-			return;
-		}
-	}
-	m_nReserved16 = BEHIND;
-}
-
-// What his leader stands on, if it may take him away: a boat or a lift. Who only walks over a drawbridge is followed as elsewhere.
+// What his leader stands on, if it may take him away: a boat or a lift.
 const CEntity* CTAIBFollow::FindPlatform(const CEntity& leader) {
-	static constexpr f32 WALKS = 100;
 	const CMonsterShadow* body = HasBody(leader) ? static_cast<const CMonster&>(leader).m_pShadow : nullptr;
-	const bool stays = std::hypot(leader.m_vVelocity.x, leader.m_vVelocity.z) < WALKS || GetDeckSpeed(leader) != QVec3{};
-	return body && (body->m_dwContacts & SHC_ON_LIFT) && stays ? body->m_nGroundEntity.Get() : nullptr;
+	return body && (body->m_dwContacts & SHC_ON_LIFT) ? body->m_nGroundEntity.Get() : nullptr;
 }
 
-// His place, or where he stands, or else the nearest one beside his leader.
-template <class Condition>
-void CTAIBFollow::TakeFreePlace(const CEntity& leader, const QVec3& place, Condition isFree) {
-	const f32 distance = GetDistanceFrom(leader), now = LevelDistance(m_pActor->origin, leader.origin);
-	m_vSpot = place;
-	if (isFree(place)) {
+// While his leader walks, his place goes along. When that one stops or turns he chooses one, and keeps it. While a boat drives nobody
+// steps from the quay over the gap.
+void CTAIBFollow::ChoosePlace(const CEntity& leader) {
+	static constexpr f32 SAME = 300, HOP = 1500; // nobody stands quite still
+	if (!IsBeside()) {
+		ChooseSideBehind(leader);
+	}
+	const QVec3 usual = GetSpot(leader), deck = GetDeckSpeed(*m_pActor) * g_fAIFrameTime, &here = m_pActor->origin;
+	m_vUsual += deck;
+	m_vSpot += deck;
+	if (IsWalking(leader)) {
+		m_bChosen = m_bHolding = false;
+		m_vSpot = usual;
 		return;
 	}
-	if (m_eState == WAIT && now >= CLOSEST && now <= distance + NEAR && isFree(m_pActor->origin)) {
-		m_vSpot = m_pActor->origin;
+	const CEntity* platform = FindPlatform(leader);
+	const bool isSame = LevelDistance(usual, m_vUsual) <= SAME && std::fabs(usual.y - m_vUsual.y) <= HOP;
+	const bool isTaken = !m_bHolding && (FindNextInLine(m_vSpot) || m_pActor->AIR_IsPlaceTaken(m_vSpot));
+	if (m_bChosen && isSame && !isTaken && (!platform || IsOnPlatform(m_vSpot, *platform))) {
 		return;
 	}
-	const QVec3 left = AngleSideVector(leader.angles), back = -AngleForward(leader.angles);
-	const QVec3 ways[] = {left, -left, back, -back, Normalized(back + left), Normalized(back - left)};
-	f32 least = std::numeric_limits<f32>::max();
-	for (f32 away : {distance, CLOSEST, distance + CLOSEST}) {
-		for (const QVec3& way : ways) {
-			const QVec3 other = leader.origin + way * away;
-			const f32 steps = LevelDistance(m_pActor->origin, other);
-			if (steps < least && isFree(other)) {
-				m_vSpot = other;
-				least = steps;
-			}
-		}
-	}
-}
-
-// Behind a leader who has just gone on board is the quay, and the boat would leave without his companions. So they come on board, too, and
-// stay there. While it moves nobody steps from the quay over the gap.
-void CTAIBFollow::StayAboard(const CEntity& leader, const CEntity& platform) {
-	static constexpr f32 EDGE = 400; // as far from there nobody slips off
-	TakeFreePlace(leader, GetSpot(leader), [&](const QVec3& place) {
-		return IsOnPlatform(place + Normalized(place - leader.origin) * EDGE, platform) && !FindNextInLine(place);
-	});
-	const QVec3 &here = m_pActor->origin, way = m_vSpot - here;
-	if (GetDeckSpeed(leader) != QVec3{} && VectorLength(way) < FAR && !IsOnPlatform(here, platform) && LeadsOverEdge(here, way)) {
+	m_bChosen = true;
+	m_bHolding = false;
+	m_vUsual = usual;
+	m_vSpot = FindFreePlace(leader, platform);
+	const QVec3 way = m_vSpot - here;
+	if (platform && GetDeckSpeed(leader) != QVec3{} && VectorLength(way) < FAR && !IsOnPlatform(here, *platform) &&
+	    LeadsOverEdge(here, way)) {
 		m_vSpot = here;
 	}
 }
 
-// Behind a leader who stands may be a wall, or somebody who stays there. He would come to rest inside one of the two.
-void CTAIBFollow::StandBeside(const CEntity& leader) {
-	const QVec3 place = GetSpot(leader);
-	const bool stays = (leader.m_dwType & (ET_ACTOR | ET_PLAYER)) && IsStanding(leader) && !m_pActor->AIR_GetEnemyPtr();
-	if (!stays || (FindNextInLine(place) && CanStepFrom(leader.origin, place))) {
-		m_vSpot = place;
-		return;
+// His usual place, or where he stands, or else the nearest one beside his leader. Behind one who has just gone on board is the quay, and the
+// boat would leave without his companions.
+QVec3 CTAIBFollow::FindFreePlace(const CEntity& leader, const CEntity* platform) const {
+	static constexpr f32 EDGE = 400;                        // as far from there nobody slips off
+	static constexpr f32 IN_LINE = 5000, TOO_CLOSE = 10000; // only where there is no room beside each other
+	const QVec3& here = m_pActor->origin;
+	const bool isVehicle = leader.m_dwType == ET_TECHNICS; // nobody steps out of its middle
+	const auto isFree = [&](const QVec3& place) {
+		const bool canStand = platform ? IsOnPlatform(place + Normalized(place - leader.origin) * EDGE, *platform)
+		                               : !IsCutOff(leader.origin, place) && (isVehicle || CanStandAt(*m_pActor, place, leader.origin));
+		return canStand && !FindNextInLine(place);
+	};
+	if (isFree(m_vUsual)) {
+		return m_vUsual;
 	}
-	static constexpr f32 ROOM = 700;
-	const auto isFree = [&](const QVec3& spot) { return CanStandAt(*m_pActor, spot, leader.origin) && !FindNextInLine(spot, ROOM); };
-	const QVec3 left = AngleSideVector(leader.angles), side = Dot(m_pActor->origin - leader.origin, left) < 0 ? -left : left;
-	const bool isPlayer = leader.m_dwType == ET_PLAYER; // he would stand before that one's gun
-	const QVec3 other = isPlayer ? leader.origin + side * GetDistanceFrom(leader) : GetNearestSpot(leader);
-	TakeFreePlace(leader, isFree(place) ? place : other, isFree);
+	const QVec3 left = AngleSideVector(leader.angles), ahead = AngleForward(leader.angles);
+	QVec3 best = m_vUsual;
+	f32 least = std::numeric_limits<f32>::max();
+	const auto consider = [&](const QVec3& place, f32 cost) {
+		cost += LevelDistance(here, place) + 3 * std::max(0.0f, Dot(place - leader.origin, ahead)); // not before his leader's eyes
+		if (cost < least && isFree(place)) {
+			best = place;
+			least = cost;
+		}
+	};
+	const f32 distance = GetDistanceFrom(leader), now = LevelDistance(here, leader.origin);
+	if (now >= CLOSEST && now <= distance + FAR) {
+		consider(here, now <= distance + NEAR ? 0 : IN_LINE);
+	}
+	for (const QVec3& way : {left, -left, ahead, -ahead, Normalized(left - ahead), Normalized(-left - ahead)}) {
+		consider(leader.origin + way * distance, 0);
+		consider(leader.origin + way * (distance + CLOSEST), CLOSEST);
+		consider(leader.origin + way * CLOSEST, TOO_CLOSE);
+	}
+	return best;
 }
 
 // Straight behind his leader, or a little aside when there is an enemy or an alarm ahead: in a doorway he would never see past him.
@@ -191,11 +181,7 @@ void CTAIBFollow::ChooseSideBehind(const CEntity& leader) {
 	QVec3 danger = m_pActor->AIR_LastEnemyPos();
 	i32 kind = 0;
 	if (!m_pActor->AIR_GetEnemyPtr() && (g_fAITime - m_fLeaderStood > PEEK || !m_pActor->AIR_AlarmInFrame(danger, kind))) {
-		if (IsStanding(leader)) {
-			SpreadOut(leader);
-		} else {
-			m_nReserved16 = BEHIND;
-		}
+		m_nReserved16 = IsStanding(leader) ? m_nReserved16 : BEHIND;
 	} else if (PointSegmentDistance(leader.origin, GetSpot(leader), danger) < std::min(WIDTH, m_fFollowDistance / 2)) {
 		m_nReserved16 = Dot(danger - leader.origin, AngleSideVector(leader.angles)) > 0 ? BEHIND_LEFT : BEHIND_RIGHT;
 	}

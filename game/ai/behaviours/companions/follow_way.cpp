@@ -32,11 +32,8 @@ QVec3 CTAIBFollow::GetNextStep(const CEntity& leader) const {
 			continue;
 		}
 		const QVec3 right = Normalized(QVec3{m_vSpot.z - here.z, 0, here.x - m_vSpot.x}) * (ASIDE + girth), at = other->origin;
-		const QVec3 side = Dot(right, here - at) < 0 ? -right : right;
-		const bool isCalm = IsStanding(leader) && !m_pActor->AIR_GetEnemyPtr();
-		const bool isHeldUp = isCalm && !CanStepFrom(at, at + side) && CanStepFrom(at, at - side); // he would come to rest inside him
-		const QVec3 step = isHeldUp ? at - side : at + side;
-		return m_bPosted && IsCutOff(here, step) ? m_vSpot : step; // past him in a doorway
+		const QVec3 step = at + (Dot(right, here - at) < 0 ? -right : right);
+		return IsCutOff(here, step) || !CanStepFrom(at, step) ? m_vSpot : step; // past him in a doorway, or at a bench
 	}
 	return m_vSpot;
 }
@@ -106,22 +103,14 @@ void CTAIBFollow::StepOntoSpot(const CEntity& leader) {
 // Soldiers aren't walls to each other, and no feelers lead these last steps: two companions who go to the same place would run on inside each
 // other. So he lets the one who is nearer to it go ahead. In a fight each has his own place.
 f32 CTAIBFollow::GetHaste() const {
-	static constexpr f32 STANDING = 850, RUNNING = 500; // behind a leader who stands or runs
-	static constexpr f32 BRAKES = 400;
+	static constexpr f32 BETWEEN = 500, BRAKES = 400;
 	const CEntity* leader = FindVehicle(m_Leader.Get());
 	const CTAIBFollow* next = leader && m_vSpot == GetSpot(*leader) ? FindNextInLine(m_vSpot) : nullptr;
 	if (!next) {
 		return 1;
 	}
-	const f32 room = Distance(m_pActor->origin, next->m_pActor->origin) - (IsStanding(*leader) ? STANDING : RUNNING);
+	const f32 room = Distance(m_pActor->origin, next->m_pActor->origin) - BETWEEN;
 	return std::clamp(room / BRAKES, 0.0f, 1.0f);
-}
-
-// Behind one who stands he would walk on the spot, or push him.
-bool CTAIBFollow::IsInLine(const CEntity& leader) const {
-	static constexpr f32 CLOSE = 1000;
-	const CTAIBFollow* next = IsStanding(leader) && !m_bCutOff && m_vSpot == GetSpot(leader) ? FindNextInLine(m_vSpot) : nullptr;
-	return next && next->m_eState == WAIT && Distance(m_pActor->origin, next->m_pActor->origin) < CLOSE;
 }
 
 bool CTAIBFollow::ApplyMoveDirection(const QVec3& point, bool stopAtArrival) {

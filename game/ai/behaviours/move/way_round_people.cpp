@@ -8,7 +8,6 @@
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/behaviours/companions/follow.h"
 #include "game/ai/behaviours/move/way_round_vehicle.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
@@ -95,7 +94,7 @@ static bool IsTakenBefore(const CActor& actor, const QVec3& place, f32 room) {
 	ForOthers(actor, [&](CMonster& other) {
 		const f32 distance = LevelDistance(other.origin, place), before = other.dwNumber < actor.dwNumber ? way + step : way;
 		isTaken |= distance < room && (distance < before || VectorLength(other.m_vVelocity) < STANDS) && !IsLeaving(other, place) &&
-		           !CTAIBFollow::ComesAlong(actor, other);
+		           !CActor::ComesAlong(actor, other);
 	});
 	return isTaken;
 }
