@@ -174,6 +174,22 @@ TEST_CASE("A defender whose enemy has gone walks to the next cover near his post
 	CHECK(level.guard.origin.z == doctest::Approx(4000).epsilon(0.02));
 }
 
+TEST_CASE("A defender between two covers waits behind one of them, instead of running to and fro") {
+	PostLevel level(2);
+	for (i32 i = 0; i < 2; i++) {
+		g_pGroundNodes->tactics[i].flags = NTF_DUCK_SAFER | NTF_ANGLE_90;
+	}
+	CEntity* post = g_pEM->Create(ET_CUSTOM);
+	post->SetName("middle", false);
+	post->SetOrigin({0, 20, 2300});
+	level.guard.AIT_SetBehavior(-1, "holdposition middle 5000 20 def");
+	level.Play(400);
+	const QVec3 place = level.guard.origin;
+	CHECK(place.z == doctest::Approx(4000).epsilon(0.02)); // the nearer one
+	level.Play(200);
+	CHECK(LevelDistance(level.guard.origin, place) < 100);
+}
+
 TEST_CASE("A defender who has lost sight of his enemy goes back to his post, from where he saw him") {
 	PostLevel level;
 	CEntity* post = g_pEM->Create(ET_CUSTOM);

@@ -45,7 +45,7 @@ bool CTAIBHoldPosition::ChangeGoal() {
 
 // After a search without success he rests, because the result won't change soon.
 bool CTAIBHoldPosition::FindSaferNearMark() {
-	static constexpr f32 REST = 0.5f, LEAST = 1000;
+	static constexpr f32 REST = 0.5f, LEAST = 1000, AT_COVER = 500;
 	CEntity* marker = m_Marker.Get();
 	if (!marker || HasLeftMarker() || g_fAITime < m_fNextMarkerSearch || (!CanUseGunAttack() && !CanUseGrenadeAttack())) {
 		return false;
@@ -64,6 +64,9 @@ bool CTAIBHoldPosition::FindSaferNearMark() {
 		search.SetActorBounds(*m_pActor);
 		search.SetDangerCurve(0.3f, 5);
 		search.PrepareLocksIf(true);
+		if (LevelDistance(m_pActor->origin, search.m_pStartNode->pos) < AT_COVER && search.IsCover(*search.m_pStartNode)) {
+			search.m_fFarthest = Distance(search.m_pStartNode->pos, marker->origin); // or he would run to and fro between two
+		}
 		goal = search.MayFindGoal() ? search.SearchNode() : nullptr;
 	}
 	if (!goal || !MayFightAt(goal->pos)) { // the last link may lead far out of the radius

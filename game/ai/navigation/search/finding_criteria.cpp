@@ -34,23 +34,26 @@ f32 TSaferMovement::TestLink(const TNavNode& from, const TNavLink& link) const {
 }
 
 bool TSaferMovement::IsGoal(const TNavNode& node) const {
-	return GetTravelled(node) >= m_fMinTravel && HasCover(node);
+	return GetTravelled(node) >= m_fMinTravel && IsFreeOnWay(node) && IsCover(node);
 }
 
 bool TSaferMovement::MayFindGoal() const {
 	for (i32 i = 0; i < m_pStorage->nodeCount; i++) {
-		if ((m_pStorage->nodes[i].flags & NNF_COVER) && HasCover(m_pStorage->nodes[i])) {
+		const TNavNode& node = m_pStorage->nodes[i];
+		if ((node.flags & NNF_COVER) && IsFreeOnWay(node) && IsCover(node)) {
 			return true;
 		}
 	}
 	return false;
 }
 
-// On the way to the target, and free.
-bool TSaferMovement::HasCover(const TNavNode& node) const {
-	if (IsOccupied(node) || Dot(node.pos - m_pStartNode->pos, m_vDir) < m_fMinProjection) {
-		return false;
-	}
+// To the target.
+bool TSaferMovement::IsFreeOnWay(const TNavNode& node) const {
+	return !IsOccupied(node) && Dot(node.pos - m_pStartNode->pos, m_vDir) >= m_fMinProjection &&
+	       Distance(node.pos, m_vTarget) < m_fFarthest;
+}
+
+bool TSaferMovement::IsCover(const TNavNode& node) const {
 	const TNavTactic* tactic =
 		m_bUseTacticDir ? node.GetTactic(FindFreeTacticToward(node, m_vTacticDir, m_nTacticMask)) : FindTactic(node, m_nTacticMask);
 	return tactic && !(tactic->flags & m_nForbiddenTactics) && !(GetState(node).flags & NSF_NO_GOAL);

@@ -25,10 +25,13 @@ public:
 	f32 m_fMinProjection = 1000; // minimum length of the way to the goal, projected on m_vDir
 	f32 m_fMaxTravel = 20000;
 	QVec3 m_vTacticDir;
-	bool m_bUseTacticDir = false; // the tactic must face m_vTacticDir, rather than the squad's enemies
+	bool m_bUseTacticDir = false;                      // the tactic must face m_vTacticDir, rather than the squad's enemies
+	f32 m_fFarthest = std::numeric_limits<f32>::max(); // from the target to the goal
+
+	bool IsCover(const TNavNode& node) const;
 
 private:
-	bool HasCover(const TNavNode& node) const;
+	bool IsFreeOnWay(const TNavNode& node) const;
 };
 
 // A node with a tactic away from the target point.
