@@ -9,6 +9,7 @@
 #include "engine/sys_timer.h"
 #include "game/core/game_clock.h"
 #include "game/core/units.h"
+#include "game/creatures/monster.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/library/bodies/body.h"
@@ -263,14 +264,15 @@ void CMonsterShadow::JumpAndRide() {
 	}
 }
 
-// The body rests a little in the lift, so that it goes down with it, and doesn't drift on it. It also follows when the lift jumps up.
+// The body rests a little in the lift, so that it goes down with it, and doesn't drift on it, unless physics moves him out of somebody. It
+// also follows when the lift jumps up.
 void CMonsterShadow::RideLift() {
 	static constexpr f32 DEPTH = 5, TOLERANCE = 0.00001f, JUMP = 500;
 	const f32 height = ToPhysic(m_vLiftContact.y - DEPTH + m_vOffset.y);
 	const dReal* at = dBodyGetPosition(m_pBody);
 	if (at[1] - height > ToPhysic(TOLERANCE) || height - at[1] > ToPhysic(JUMP)) {
 		dBodySetPosition(m_pBody, at[0], height, at[2]);
-	} else if (GetGameTime() > m_nInputUntil && m_vLiftSpeed == QVec3()) {
+	} else if (GetGameTime() > m_nInputUntil && m_vLiftSpeed == QVec3() && !m_pEntity->GetMonster()->IsDelay3Running()) {
 		dBodySetPosition(m_pBody, m_vLastBodyPos[0], at[1], m_vLastBodyPos[2]);
 	}
 }

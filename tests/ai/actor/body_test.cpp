@@ -139,6 +139,9 @@ animation ride frames 61 rate 30
 key 0  0 0 0
 key 30  0 3000 0
 key 60  0 0 0
+animation rise frames 61 rate 30
+key 0  0 0 0
+key 60  0 1500 0
 animation aside frames 121 rate 30
 key 0  0 0 0
 key 10  0 500 0
@@ -161,6 +164,13 @@ properties
 	entity_type custom
 	name 'lift'
 	physicshadow 'common'
+end
+object friend 9
+at 20000 20 0
+properties
+	entity_type monster
+	name 'friend'
+	model 'models/mifs/characters/soldier.mif'
 end
 )");
 	CEntity* lift = g_pEM->FindEntityByName("lift");
@@ -270,6 +280,21 @@ end
 	CHECK(game.actor->origin.y > 550);
 	crate->Delete();
 	player->SetOrigin({9000, 20, 0});
+	// On the way up he also steps out of somebody.
+	CActor* other = static_cast<CActor*>(g_pEM->FindEntityByName("friend"));
+	REQUIRE(other);
+	other->AIC_WakeUp();
+	lift->SetAnim("rise", 0);
+	game.host.RunFrames(2);
+	other->SetOrigin(lift->origin + QVec3{-50, 130, 0});
+	game.actor->SetOrigin(lift->origin + QVec3{50, 130, 0});
+	for (i32 i = 0; i < 50; i++) {
+		other->SeparateFrom(*game.actor);
+		game.actor->SeparateFrom(*other);
+		game.host.RunFrames(1);
+	}
+	CHECK(game.actor->origin.x - other->origin.x > 600);
+	other->Delete();
 	lift->SetAnim("default", 0);
 	game.actor->SetOrigin(QVec3{0, 130, 0});
 	game.host.RunFrames(60);
