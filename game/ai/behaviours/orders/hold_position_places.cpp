@@ -52,7 +52,9 @@ bool CTAIBHoldPosition::FindSaferNearMark() {
 	}
 	TNodeSearch<TSaferMovement> search;
 	search.m_pActor = m_pActor;
-	search.m_pStartNode = m_pActor->GetFrameNode();
+	const TNavNode* nearest = m_pActor->GetFrameNode();
+	const bool isCutOff = nearest && IsBehindWall(m_pActor->origin, *nearest) && !FindWayOut();
+	search.m_pStartNode = isCutOff ? nullptr : m_pActor->GetFrameNode();
 	search.m_vTarget = marker->origin;
 	search.m_bUseTacticDir = true;
 	marker->GetForward(search.m_vTacticDir);
@@ -60,7 +62,7 @@ bool CTAIBHoldPosition::FindSaferNearMark() {
 	search.m_fMaxTravel = m_fHoldRadius;
 	GetUsableTactics(search.m_nTacticMask, search.m_nForbiddenTactics);
 	TNavNode* goal = nullptr;
-	if (search.m_pStartNode && !IsBehindWall(m_pActor->origin, *search.m_pStartNode)) {
+	if (search.m_pStartNode) {
 		search.SetActorBounds(*m_pActor);
 		search.SetDangerCurve(0.3f, 5);
 		search.PrepareLocksIf(true);
