@@ -227,7 +227,7 @@ bool CTAIBAttackToPosition::MoveToPoint() {
 	ApplyMoveMode();
 	InvalidateNodeDistance();
 	const bool isOnHisFloor = std::abs(m_vTarget.y - m_pActor->origin.y) < FLOOR;
-	if (m_bMovingTarget && m_eTargetMode != ENEMY && isOnHisFloor && IsNearEnough() && !IsWallBefore(m_vTarget)) {
+	if (m_bMovingTarget && m_eTargetMode != ENEMY && isOnHisFloor && IsNearEnough(m_vTarget) && !IsWallBefore(m_vTarget)) {
 		return SetPhase(EXACT_MOVE) && MoveExactly(); // the last node may be where the other one stands, or behind him
 	}
 	bool isArrived = !m_bMovingTarget && IsBeforeOthers(*this, m_vTarget);
@@ -313,9 +313,9 @@ bool CTAIBAttackToPosition::LookLikeMarker() {
 // --- The last steps
 
 // A marker can be in the wall below a window, and who is his goal stands in his way.
-bool CTAIBAttackToPosition::IsNearEnough() const {
+bool CTAIBAttackToPosition::IsNearEnough(const QVec3& place) const {
 	static constexpr f32 BESIDE_WALL = 700, BESIDE_GOAL = 900, PATIENCE = 1;
-	const f32 way = GetWayOfBody(m_vTarget);
+	const f32 way = GetWayOfBody(place);
 	return !IsPrecise() && ((way < BESIDE_WALL && m_flHeldUpFor > PATIENCE) ||
 	                        (m_bMovingTarget && way < BESIDE_GOAL && m_pActor->AIR_IsPlaceTaken(m_vTarget)));
 }
@@ -328,7 +328,7 @@ static bool IsAway(const CActor& actor, const CEntity* goal) {
 }
 
 bool CTAIBAttackToPosition::MoveExactly() {
-	static constexpr f32 LOOK = 1, PUSH = 1;
+	static constexpr f32 LOOK = 1;
 	static constexpr f32 PATIENCE = 2; // before a car in which the other one sits
 	const CEntity* other = m_eTargetMode == ENEMY ? nullptr : m_Marker.Get();
 	if (m_bMovingTarget && !(m_flHeldUpFor < PATIENCE && IsAway(*m_pActor, other) && CanLeavePath(other->origin))) {
@@ -343,9 +343,7 @@ bool CTAIBAttackToPosition::MoveExactly() {
 	const bool follows = m_bMovingTarget && !m_pActor->AIR_IsPlaceTaken(m_vTarget); // somebody who walks
 	const QVec3 goal = IsPrecise() || follows ? m_vTarget : FindFreePlace(*m_pActor, m_vTarget);
 	const QVec3 step = PassOthers(*this, goal);
-	if (IsPrecise() && !m_bMovingTarget && m_flHeldUpFor < PUSH) {
-		PushAwayFrom(*m_pActor, m_vTarget); // who stands idly at his marker
-	}
+	const bool isPushing = IsPrecise() && !m_bMovingTarget && PushAwayFrom(*this, m_vTarget); // who stands idly at his marker
 	const CPhysicShadow* body = m_pActor->GetMover();
 	if (body && body->m_nMoveMode == MSJM_EXACT) {
 		SteerToPoint(step);
@@ -356,11 +354,11 @@ bool CTAIBAttackToPosition::MoveExactly() {
 		}
 	}
 	const bool isHeldUp = IsHeldUp();
-	const bool mayStay = goal == m_vTarget || m_flHeldUpFor > LOOK; // who stands at the marker may be about to leave
+	const bool mayStay = (goal == m_vTarget && !isPushing) || m_flHeldUpFor > LOOK; // who stands at the marker may be about to leave
 	if (!ApplyMoveDirection(step, true) && step == goal && mayStay) {
 		return End(ebrGoalReached);
 	}
-	if (!m_bMovingTarget && IsNearEnough()) {
+	if (!m_bMovingTarget && IsNearEnough(goal)) {
 		Halt();
 		return End(ebrGoalReached);
 	}

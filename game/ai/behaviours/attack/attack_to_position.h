@@ -54,7 +54,7 @@ private:
 	bool UpdateFacing();
 	bool LookLikeMarker();
 	bool IsPrecise() const { return m_bExact || m_eTargetMode == MARKER_EXACT; }
-	bool IsNearEnough() const;
+	bool IsNearEnough(const QVec3& place) const;
 	bool MoveExactly();
 
 	TEntityRef m_Marker;

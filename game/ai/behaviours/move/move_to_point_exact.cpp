@@ -132,13 +132,15 @@ bool CTAIBMoveToPointExact::StepOn() {
 	if (!GaitLeadsThere()) {
 		m_pActor->AIC_MoveType(EMT_MOVE_WARY);
 	}
-	PushAwayFrom(*m_pActor, m_vTarget);
+	const CEntity* marker = m_Marker.Get();
+	const bool isPerson = marker && (marker->m_dwType & ET_MONSTER); // whom he would push ahead for ever
+	const bool isPushing = !isPerson && PushAwayFrom(*this, m_vTarget);
 	const QVec3 step = FindStepRoundVehicle(m_pActor->origin, m_vTarget);
 	const bool wentRound = std::exchange(m_bGoesRound, step != m_vTarget);
 	if (m_bGoesRound || wentRound) {
 		TurnForSteps(step);
 	}
-	if (ApplyMoveDirection(step, !m_bGoesRound) || m_bGoesRound) {
+	if (ApplyMoveDirection(step, !m_bGoesRound) || m_bGoesRound || isPushing) {
 		FightOn();
 		const bool isHeldUp = IsHeldUp();
 		if (isHeldUp || HasMissedDoorway()) {

@@ -66,16 +66,27 @@ QVec3 FindStepRoundPeople(CActor& actor, const QVec3& place) {
 	return step == place || actor.AIR_IsPlaceTaken(step) || !CanStepFrom(actor.origin, step) ? place : step;
 }
 
-void PushAwayFrom(CActor& actor, const QVec3& place) {
-	static constexpr f32 BESIDE = 900, INSIDE = 400;
-	if (LevelDistance(actor.origin, place) > BESIDE) {
-		return;
+// He pushes them ahead of him. Whom a wall holds up he walks into, and pushes him aside from the place itself.
+bool PushAwayFrom(const CTAIBaseBehavior& walker, const QVec3& place) {
+	static constexpr f32 BESIDE = 1300, AT_PLACE = 400, THERE = 100;
+	static constexpr f32 INSIDE = 600, YIELDS = 100, PATIENCE = 1;
+	CActor& actor = *walker.m_pActor;
+	const f32 way = LevelDistance(actor.origin, place);
+	if (way > BESIDE) {
+		return false;
 	}
+	if (walker.m_flHeldUpFor > PATIENCE) {
+		actor.ClearDelay3();
+		return false;
+	}
+	bool isPushing = false;
 	ForOthers(actor, [&](CMonster& other) {
-		if (!other.IsMoving() && LevelDistance(other.origin, place) < INSIDE) {
-			actor.SeparateFrom(other);
+		const bool isHeld = LevelDistance(actor.origin, other.origin) < INSIDE && VectorLength(other.m_vVelocity) < YIELDS;
+		if (!other.IsMoving() && LevelDistance(other.origin, place) < AT_PLACE && (way < THERE || !isHeld)) {
+			isPushing |= actor.SeparateFrom(other);
 		}
 	});
+	return isPushing;
 }
 
 // As in a queue in which all move up at once. He may not have taken his first step yet.
@@ -99,25 +110,37 @@ static bool IsTakenBefore(const CActor& actor, const QVec3& place, f32 room) {
 	return isTaken;
 }
 
+// Closer to a corner he would walk on the spot.
+static bool IsAtWall(const QVec3& place) {
+	static constexpr f32 WIDTH = 400;
+	return !HasRoom(place, place, WIDTH);
+}
+
+// Whether he comes there in a few steps, and before others.
+static bool CanTake(const CActor& actor, const QVec3& place, const QVec3& start) {
+	static constexpr f32 ROOM = 550;
+	return !IsTakenBefore(actor, place, ROOM) && CanStepFrom(start, place);
+}
+
 bool CanStandAt(const CActor& actor, const QVec3& place, const QVec3& start) {
-	static constexpr f32 ROOM = 550, WIDTH = 400; // closer to a corner he would walk on the spot
-	return !IsTakenBefore(actor, place, ROOM) && HasRoom(place, place, WIDTH) && CanStepFrom(start, place);
+	return CanTake(actor, place, start) && !IsAtWall(place);
 }
 
 QVec3 FindFreePlace(CActor& actor, const QVec3& place, f32 inside) {
 	static constexpr i32 RINGS = 2, PLACES = 8;
 	static constexpr f32 BESIDE = 850, TURN = 360.0f / PLACES;
+	static constexpr f32 AT_WALL = 5000; // in a trench there may be no other place
 	if (!IsTakenBefore(actor, place, inside)) {
 		return place;
 	}
 	const QVec3 centre = {place.x, actor.origin.y, place.z}, out = actor.origin - centre;
 	QVec3 best = centre + Normalized(out) * std::min(VectorLength(out), BESIDE);
 	f32 shortest = FLT_MAX;
-	for (i32 ring = 1; ring <= RINGS && shortest == FLT_MAX; ring++) {
+	for (i32 ring = 1; ring <= RINGS && shortest > AT_WALL; ring++) {
 		for (i32 i = 0; i < PLACES; i++) {
 			const QVec3 free = centre + AngleForward({0, TURN * f32(i), 0}) * (BESIDE * f32(ring));
-			const f32 way = LevelDistance(actor.origin, free);
-			if (way < shortest && CanStandAt(actor, free, actor.origin)) {
+			const f32 way = LevelDistance(actor.origin, free) + (IsAtWall(free) ? AT_WALL : 0);
+			if (way < shortest && CanTake(actor, free, actor.origin)) {
 				shortest = way;
 				best = free;
 			}

@@ -12,8 +12,8 @@ bool CanStandAt(const CActor& actor, const QVec3& place, const QVec3& start);
 // Where to go next for who walks straight to a place: to that, or past somebody in his way. Two who meet keep to the right. Who stands at
 // the place itself doesn't count. Ask again on each step.
 QVec3 FindStepRoundPeople(CActor& actor, const QVec3& place);
-// Who stands idly at the place makes room for him, unless he plays a scene there. For each step.
-void PushAwayFrom(CActor& actor, const QVec3& place);
+// Who stands idly at the place makes room for him, unless he plays a scene there. For each step; true while he pushes somebody.
+bool PushAwayFrom(const CTAIBaseBehavior& walker, const QVec3& place);
 // The place itself, or the nearest one beside who stands there already, or will be there first. Ask again on each step. Who is
 // farther from it than "inside" doesn't take it.
 QVec3 FindFreePlace(CActor& actor, const QVec3& place, f32 inside = 400);
