@@ -2,6 +2,7 @@
 #include <cstring>
 
 #include "engine/math/angles.h"
+#include "game/physics/shadows/monster_shadow.h"
 #include "tests/ai/behaviours/behavior_game.h"
 #include "tests/ai/behaviours/hunt_game.h"
 
@@ -193,6 +194,25 @@ TEST_CASE_FIXTURE(WalkGame, "A follower moves even when his leader's node is his
 	g_nAIFrame++;
 	CHECK(attack->Evaluate());
 	CHECK((hunter.m_dwActorControl & (AICS_FORWARD | AICS_BACKWARD | AICS_LEFT | AICS_RIGHT)) != 0);
+}
+
+TEST_CASE_FIXTURE(WalkGame, "A follower goes to a node on the train where his leader stands, not to the rails below it") {
+	ground.nodes[5].pos.y = 900;
+	auto& leader = static_cast<CActor&>(*Add(ET_ACTOR, ground.nodes[4].pos + QVec3{0, 600, 0}));
+	leader.SetName("leader", false);
+	if (!leader.m_pShadow) {
+		leader.m_pShadow = MakeObject<CMonsterShadow>(TAG_LEVEL);
+	}
+	leader.m_pShadow->m_nGroundEntity = TEntityRef(&flag);
+	for (const bool isOnTrain : {false, true}) {
+		leader.m_pShadow->m_dwContacts = isOnTrain ? SHC_ON_LIFT : 0;
+		CHECK(Run("follow followbehind run leader", 1) == 0);
+		CHECK(static_cast<CTAIBaseBehavior*>(attack)->m_pMoveGoal == &ground.nodes[isOnTrain ? 5 : 4]);
+		attack->Stop();
+		DeleteBehavior(attack);
+		attack = nullptr;
+		Place(hunter, {BEGIN, 0, 0});
+	}
 }
 
 TEST_CASE_FIXTURE(WalkGame, "A follower who can't get to his leader stands, instead of running on the spot") {

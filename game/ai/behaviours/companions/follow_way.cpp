@@ -182,7 +182,7 @@ bool CTAIBFollow::PlanWay() {
 }
 
 // The path leads to his leader, because his own place may lie in a wall, beyond it or in the air. The node that is nearest to his leader
-// may be behind a wall, too.
+// may be behind a wall, too, or on the rails below the train on which that one stands.
 bool CTAIBFollow::ChangeGoal() {
 	static constexpr f32 CRATE = 750; // on a higher one no node is better
 	CEntity* leader = m_Leader.Get();
@@ -192,7 +192,9 @@ bool CTAIBFollow::ChangeGoal() {
 		return TakeGoal(g_pGroundNodes->FindNode(m_vSpot));
 	}
 	m_pMoveGoal = leader ? leader->GetFrameNode() : nullptr;
-	if (m_pMoveGoal && m_pMoveGoal->pos.y > leader->origin.y - CRATE && IsCutOff(leader->origin, m_pMoveGoal->pos)) {
+	const bool isClose = m_pMoveGoal && m_pMoveGoal->pos.y > leader->origin.y - CRATE;
+	const bool isBelow = isClose && m_pMoveGoal->pos.y < leader->origin.y && FindPlatform(*leader);
+	if (isBelow || (isClose && IsCutOff(leader->origin, m_pMoveGoal->pos))) {
 		TakeGoal(g_pGroundNodes->FindWayOut(leader->origin, *leader, nullptr));
 	}
 	return m_pMoveGoal != nullptr;
