@@ -180,14 +180,20 @@ bool CTAIBStationaryWeapon::Evaluate() {
 	return true;
 }
 
-// The place where he gets on may be inside the gun, as on a car: then he can't come closer.
-bool CTAIBStationaryWeapon::HasRunInto(CTechnics& gun) {
+static bool IsAtHand(CActor& actor, const CTechnics& gun) {
 	static constexpr f32 AT_HAND = 200;
+	return actor.GetDistanceTo(gun.dwNumber) < AT_HAND;
+}
+
+// The place where he gets on may be inside the gun, as on a car, or too close to a wall behind it: then he can't come closer.
+bool CTAIBStationaryWeapon::HasRunInto(CTechnics& gun) {
+	static constexpr f32 ON_HIS_PLACE = 180;
 	static constexpr QVec3 BODY = {300, 0, 300};
 	QMatrix4 toGun = PhysicMakeFrame(gun.origin, gun.angles);
 	MatrixInverse(toGun);
 	const QVec3 place = MatrixTransformPoint(toGun, m_vMountPoint);
-	return m_pActor->GetDistanceTo(gun.dwNumber) < AT_HAND && BBoxDistanceVector({place - BODY, place + BODY}, gun.m_LocalBox) == QVec3{};
+	const bool isInside = BBoxDistanceVector({place - BODY, place + BODY}, gun.m_LocalBox) == QVec3{};
+	return IsAtHand(*m_pActor, gun) && (isInside || LevelDistance(m_pActor->origin, m_vStandPoint) < ON_HIS_PLACE);
 }
 
 // Back to the gun as soon as it can turn to his enemy, or when nobody has been there for a while.
@@ -247,10 +253,12 @@ void CTAIBStationaryWeapon::RestoreAfterSubBehavior() {
 		return;
 	}
 	if (m_nState == MOVE_TO_WEAPON) {
-		if (m_pSubBehavior->m_dwResult & (ebrPathNotFound | ebrResultError)) {
+		const bool hasFailed = m_pSubBehavior->m_dwResult & (ebrPathNotFound | ebrResultError);
+		if (hasFailed) {
 			m_fNextTryTime = g_fAITime + NEXT_TRY; // trying in every frame, he would neither walk nor shoot
 		}
-		ChangeState(m_pSubBehavior->m_dwResult == ebrGoalReached && !IsTaken(*gun) ? IN_WEAPON : STAY_ATTACK);
+		const bool isThere = m_pSubBehavior->m_dwResult == ebrGoalReached || (hasFailed && IsAtHand(*m_pActor, *gun)); // in a narrow nest
+		ChangeState(isThere && !IsTaken(*gun) ? IN_WEAPON : STAY_ATTACK);
 	} else if (m_nState == STAY_ATTACK && CanComeBack(*gun)) {
 		ChangeState(MOVE_TO_WEAPON);
 	}
