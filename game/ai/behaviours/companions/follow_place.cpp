@@ -168,7 +168,8 @@ QVec3 CTAIBFollow::FindFreePlace(const CEntity& leader, const CEntity* platform)
 		consider(leader.origin + way * (distance + CLOSEST), CLOSEST);
 		consider(leader.origin + way * CLOSEST, TOO_CLOSE);
 	}
-	return best;
+	const bool isFull = platform && least == std::numeric_limits<f32>::max(); // then they wait before it, each in a place of his own
+	return isFull ? FindFreePlace(leader, nullptr) : best;
 }
 
 // Straight behind his leader, or a little aside when there is an enemy or an alarm ahead: in a doorway he would never see past him.
