@@ -105,7 +105,8 @@ const CEntity* CTAIBFollow::FindPlatform(const CEntity& leader) {
 // While his leader walks, his place goes along. When that one stops or turns he chooses one, and keeps it. While a boat drives nobody
 // steps from the quay over the gap.
 void CTAIBFollow::ChoosePlace(const CEntity& leader) {
-	static constexpr f32 SAME = 300, HOP = 1500; // nobody stands quite still
+	static constexpr f32 HOP = 1500;
+	const f32 same = HasBody(leader) ? 300 : 1; // nobody stands quite still, but a marker may be carried along
 	if (!IsBeside()) {
 		ChooseSideBehind(leader);
 	}
@@ -118,15 +119,16 @@ void CTAIBFollow::ChoosePlace(const CEntity& leader) {
 		return;
 	}
 	const CEntity* platform = FindPlatform(leader);
-	const bool isSame = LevelDistance(usual, m_vUsual) <= SAME && std::fabs(usual.y - m_vUsual.y) <= HOP;
+	const bool isSame = LevelDistance(usual, m_vUsual) <= same && std::fabs(usual.y - m_vUsual.y) <= HOP;
 	const bool isTaken = !m_bHolding && (FindNextInLine(m_vSpot) || m_pActor->AIR_IsPlaceTaken(m_vSpot));
 	if (m_bChosen && isSame && !isTaken && (!platform || IsOnPlatform(m_vSpot, *platform))) {
 		return;
 	}
+	const QVec3 before = m_vSpot;
 	m_bChosen = true;
-	m_bHolding = false;
 	m_vUsual = usual;
 	m_vSpot = FindFreePlace(leader, platform);
+	m_bHolding = m_bHolding && Distance(m_vSpot, before) <= same; // without any room he chooses the same one again
 	const QVec3 way = m_vSpot - here;
 	if (platform && GetDeckSpeed(leader) != QVec3{} && VectorLength(way) < FAR && !IsOnPlatform(here, *platform) &&
 	    LeadsOverEdge(here, way)) {
@@ -146,7 +148,8 @@ QVec3 CTAIBFollow::FindFreePlace(const CEntity& leader, const CEntity* platform)
 		                               : !IsCutOff(leader.origin, place) && (isVehicle || CanStandAt(*m_pActor, place, leader.origin));
 		return canStand && !FindNextInLine(place);
 	};
-	if (isFree(m_vUsual)) {
+	const bool isExact = !HasBody(leader); // a marker is often close to a wall, and he is wanted just there
+	if (isExact ? !FindNextInLine(m_vUsual) : isFree(m_vUsual)) {
 		return m_vUsual;
 	}
 	const QVec3 left = AngleSideVector(leader.angles), ahead = AngleForward(leader.angles);
