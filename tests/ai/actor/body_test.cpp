@@ -121,6 +121,18 @@ TEST_CASE_FIXTURE(IdleMindGame, "An actor pushes a player ahead of him, unless h
 		CHECK(yields == (pushed < 100));
 		CHECK(yields == (actor->origin.x > player->origin.x));
 	}
+	// Who stops inside him moves him aside, but doesn't throw him.
+	static constexpr f32 RUNNER = 70; // in a frame
+	actor->m_pShadow->m_dwState &= ~SHS_YIELDS;
+	player->SetOrigin(actor->origin + QVec3{50, 0, 0});
+	f32 fastest = 0;
+	for (i32 i = 0; i < 60; i++) {
+		const QVec3 before = player->origin;
+		host.RunFrames(1);
+		fastest = std::max(fastest, Distance(player->origin, before));
+	}
+	CHECK(fastest < RUNNER);
+	CHECK(Distance(player->origin, actor->origin) > 500);
 	// He also walks through furniture then. But crates that are pushed against him while he stands don't go through him.
 	for (const u32 control : {0u, u32(AICS_FORWARD)}) {
 		Play(1, control);
