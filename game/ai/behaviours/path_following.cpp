@@ -54,6 +54,17 @@ bool CTAIBaseBehavior::LeadsRoundCorner(const TNavNode& node) const {
 	       (IsBehindWall(here, *next, SHOULDER) || (!LeadsUpByLift(node, *next) && IsBelowLedge(here, *next)));
 }
 
+// Others have pushed him past the node on the wrong side of a wall. From there he looks for his way again.
+bool CTAIBaseBehavior::IsPushedBehindWall(const TNavNode& node) {
+	const bool isLevel = m_pLink && !(m_pLink->flags & (NLF_DIFF | NLF_CLIMB | NLF_JUMP));
+	const bool isIgnored = m_dwState & AIBS_REPATH; // some behaviours never search again: they go on to the next node
+	if (isIgnored || !isLevel || !IsBehindWall(m_pActor->origin, node)) {
+		return false;
+	}
+	SetState(AIBS_REPATH, true);
+	return true;
+}
+
 bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 	static constexpr f32 ON_THE_NODE = 50;
 	const QVec3& origin = m_pActor->origin;
@@ -84,10 +95,12 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 	};
 	const bool isTracked = &node == m_pTrackedNode;
 	const QVec3& target = m_vTargetPoint;
-	if (isInside(node.pos) ||
-	    (isTracked && target.x >= box.min.x && target.x <= box.max.x && target.z >= box.min.z && target.z <= box.max.z) ||
-	    (isThere && !comesByLift && !LeadsToSteps(node) && !LeadsRoundCorner(node))) {
+	if (isInside(node.pos)) {
 		return true;
+	}
+	if ((isTracked && target.x >= box.min.x && target.x <= box.max.x && target.z >= box.min.z && target.z <= box.max.z) ||
+	    (isThere && !comesByLift && !LeadsToSteps(node) && !LeadsRoundCorner(node))) {
+		return !IsPushedBehindWall(node);
 	}
 	if (origin == before) {
 		return false;
@@ -97,7 +110,7 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 		const QVec3 way = Normalized(point - m_pPrevious->pos);
 		return Dot(point - before, way) * Dot(point - origin, way) <= 0;
 	};
-	return m_pPrevious ? isPassed(node.pos) || (isTracked && isPassed(target)) : !LeadsRoundCorner(node);
+	return m_pPrevious ? (isPassed(node.pos) || (isTracked && isPassed(target))) && !IsPushedBehindWall(node) : !LeadsRoundCorner(node);
 }
 
 bool CTAIBaseBehavior::PassNode() {

@@ -191,6 +191,18 @@ TEST_CASE("Who has been led behind the corner of a wall, and gets no farther the
 	CHECK(walker.m_nWayOut == 0);
 }
 
+TEST_CASE("Who has been pushed past a node on the other side of a wall looks for his way again") {
+	for (const bool hasWall : {false, true}) {
+		MovementGame game(std::string("box -20000 -500 -20000  20000 0 20000\n") + (hasWall ? "box 1000 0 500  9000 3000 700\n" : ""));
+		game.DrawLine();
+		game.StartPath(3);
+		game.MoveTo({2900, 0, 1500});
+		game.MoveTo({3100, 0, 1500});
+		CHECK(game.walker->IsNodeReached(game.ground.nodes[1]) == !hasWall);
+		CHECK(game.walker->TakeRepathRequest() == hasWall);
+	}
+}
+
 TEST_CASE_FIXTURE(MovementGame, "An actor who walks against something looks for another way") {
 	DrawLine();
 	StartPath(3);
