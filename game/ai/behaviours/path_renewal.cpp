@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/math/angles.h"
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
@@ -130,7 +131,8 @@ bool CTAIBaseBehavior::IsNodeOverdue() {
 	const bool isOverdue = isBlocked || g_fAITime > m_flNodeTime;
 	if (isOverdue) {
 		m_flBlockedSince = 0;
-		const bool turnsToIt = !isBlocked && Distance(m_pActor->origin, m_pCurrent->pos) < BESIDE;
+		const QVec3 way = m_pCurrent->pos - m_pActor->origin, ahead = AngleForward({0, m_pActor->m_LegsYaw.current, 0});
+		const bool turnsToIt = !isBlocked && VectorLength(way) < BESIDE && Dot(way, ahead) < 0;
 		if (!turnsToIt && !HasCompany(*m_pActor, isAhead)) {
 			g_pGroundNodes->states[m_pCurrent->id].SetUnPassable(LOCK_TIME, NO_ENTITY);
 		}

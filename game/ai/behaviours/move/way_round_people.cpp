@@ -66,10 +66,10 @@ QVec3 FindStepRoundPeople(CActor& actor, const QVec3& place) {
 	return step == place || actor.AIR_IsPlaceTaken(step) || !CanStepFrom(actor.origin, step) ? place : step;
 }
 
-// He pushes them ahead of him. Whom a wall holds up he walks into, and pushes him aside from the place itself.
+// He pushes them ahead of him. Whom a wall holds up he walks into, and pushes him aside from the place itself. Nobody is pushed over an edge.
 bool PushAwayFrom(const CTAIBaseBehavior& walker, const QVec3& place) {
 	static constexpr f32 BESIDE = 1300, AT_PLACE = 400, THERE = 100;
-	static constexpr f32 INSIDE = 600, YIELDS = 100, PATIENCE = 1;
+	static constexpr f32 INSIDE = 600, YIELDS = 100, PATIENCE = 1, EDGE = 900;
 	CActor& actor = *walker.m_pActor;
 	const f32 way = LevelDistance(actor.origin, place);
 	if (way > BESIDE) {
@@ -82,7 +82,9 @@ bool PushAwayFrom(const CTAIBaseBehavior& walker, const QVec3& place) {
 	bool isPushing = false;
 	ForOthers(actor, [&](CMonster& other) {
 		const bool isHeld = LevelDistance(actor.origin, other.origin) < INSIDE && VectorLength(other.m_vVelocity) < YIELDS;
-		if (!other.IsMoving() && LevelDistance(other.origin, place) < AT_PLACE && (way < THERE || !isHeld)) {
+		const QVec3 ahead = Normalized({other.origin.x - actor.origin.x, 0, other.origin.z - actor.origin.z});
+		if (!other.IsMoving() && LevelDistance(other.origin, place) < AT_PLACE && (way < THERE || !isHeld) &&
+		    !IsInTheAir(other.origin + ahead * EDGE)) {
 			isPushing |= actor.SeparateFrom(other);
 		}
 	});
