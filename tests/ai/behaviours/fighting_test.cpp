@@ -93,18 +93,20 @@ TEST_CASE("Hand to hand he gives up when his enemy isn't where he saw him last")
 	CHECK(game.PlayUntil(8, [&] { return !game.soldier.GetRunningBehavior(); }));
 }
 
+static bool UsesPistol(CActor& soldier) {
+	const CBehavior* behavior = soldier.GetRunningBehavior();
+	while (behavior && behavior->GetType() != behavior_pistoluse) {
+		behavior = behavior->m_pSubBehavior;
+	}
+	return behavior && soldier.GetCurrentWeaponId() == EWI_LUGER;
+}
+
 TEST_CASE("Who had his gun shot out of his hand goes on with his order after the fight, with his pistol") {
 	static constexpr i32 LOSES_GUN = 5;
 	CoverGame game(0);
 	game.soldier.Send(NewEventFromLine("addweapon luger"));
 	game.Order("waitonposition standed nowhere stay");
-	const auto usesPistol = [&] {
-		const CBehavior* behavior = game.soldier.GetRunningBehavior();
-		while (behavior && behavior->GetType() != behavior_pistoluse) {
-			behavior = behavior->m_pSubBehavior;
-		}
-		return behavior && game.soldier.GetCurrentWeaponId() == EWI_LUGER;
-	};
+	const auto usesPistol = [&] { return UsesPistol(game.soldier); };
 	game.soldier.AIC_ShellShock(LOSES_GUN);
 	REQUIRE(game.PlayUntil(8, usesPistol));
 	game.enemy.AIC_Sleep();
@@ -113,6 +115,16 @@ TEST_CASE("Who had his gun shot out of his hand goes on with his order after the
 	game.soldier.ResetEnemy();
 	CHECK(game.PlayUntil(8, [&] { return !usesPistol(); }));
 	CHECK(game.soldier.GetRunningBehavior());
+}
+
+TEST_CASE("Who fights with his pistol puts it away for his next order, though his enemy is still there") {
+	CoverGame game(0);
+	game.soldier.Send(NewEventFromLine("addweapon luger"));
+	game.Order("pistoluse");
+	REQUIRE(game.PlayUntil(8, [&] { return UsesPistol(game.soldier); }));
+	CHECK_FALSE(game.PlayUntil(3, [&] { return !UsesPistol(game.soldier); }));
+	game.soldier.AIT_SetBehavior(-1, "looktomark");
+	CHECK(game.PlayUntil(5, [&] { return game.soldier.GetRunningBehavior()->GetType() == behavior_looktomark; }));
 }
 
 TEST_CASE("On the run he also shoots at an enemy who is beside him") {

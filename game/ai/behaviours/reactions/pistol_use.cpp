@@ -74,8 +74,9 @@ static bool IsSwitching(CWeapon& weapon) {
 	return state == EWST_ACTIVATING || state == EWST_DEACTIVATING || state == EWST_JAMMED;
 }
 
+// He doesn't let himself be interrupted. So if he waited for the end of the fight, another order would never reach him.
 bool CTAIBPistolUse::IsTimeUp() const {
-	return !m_bLose && (g_fAITime > m_fEndTime || !m_pActor->AIR_LastEnemyActual());
+	return !m_bLose && (g_fAITime > m_fEndTime || !m_pActor->AIR_LastEnemyActual() || m_pActor->m_pPostponedBehavior);
 }
 
 bool CTAIBPistolUse::CanChangeWeapon() const {
