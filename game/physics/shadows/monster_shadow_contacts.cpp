@@ -120,6 +120,11 @@ static dxBody* GetLiftBody(CEntity& lift) {
 	return geom ? dGeomGetBody(geom) : nullptr;
 }
 
+static QVec3 GetLevelSpeed(dxBody* lift) {
+	const dReal* velocity = dBodyGetLinearVel(lift);
+	return ToGame({velocity[0], 0, velocity[2]});
+}
+
 void CMonsterShadow::ProbeGround() {
 	CEntity* ground = PhysicUserDataGetEntity(PhysicIdToUserData(m_nGroundId, true));
 	// Who has just landed on a lift that goes down is still above it.
@@ -134,6 +139,8 @@ void CMonsterShadow::ProbeGround() {
 		if (ground && hit.entity != NO_ENTITY) {
 			StandOn(*ground, hit);
 		}
+	} else if (lift && ground->GetMover()->IsLift()) {
+		m_vLiftSpeed = GetLevelSpeed(lift); // only half of him is on it, or a fast one is already ahead of where he was
 	}
 	GroundRay sound(*m_pEntity, m_Template.groundtraceadd, SOUNDING_GROUND);
 	sound.Trace(ground);
@@ -190,8 +197,7 @@ void CMonsterShadow::RideAlong(CEntity& lift) {
 		const dReal* velocity = dBodyGetLinearVel(m_pBody);
 		dBodySetLinearVel(m_pBody, velocity[0], std::min(velocity[1], ToPhysic(speed.y)), velocity[2]);
 	} else if (dxBody* body = GetLiftBody(lift)) {
-		const dReal* velocity = dBodyGetLinearVel(body); // who lands on it isn't stopped first
-		m_vLiftSpeed = ToGame({velocity[0], 0, velocity[2]});
+		m_vLiftSpeed = GetLevelSpeed(body); // who lands on it isn't stopped first
 	}
 	m_nLift = lift.GetRef();
 	m_vLiftOrigin = lift.origin;

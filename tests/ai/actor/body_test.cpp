@@ -163,6 +163,9 @@ key 120  0 0 0
 animation glide frames 121 rate 30
 key 0  0 300 0
 key 120  6000 300 0
+animation rush frames 31 rate 30
+key 0  0 300 0
+key 30  6000 300 0
 animation turn frames 61 rate 30
 key 0  0 300 0
 key 60  0 300 0  0 90 0
@@ -266,6 +269,15 @@ end
 	game.host.RunFrames(30);
 	CHECK(player->origin.x - lift->origin.x > landed - 100);
 	lift->SetAnim("low", 0);
+	game.host.RunFrames(10);
+	// It starts at full speed, and who stands close to its rear end stays on it.
+	player->SetOrigin(lift->origin + QVec3{-1300, 130, 0});
+	game.host.RunFrames(60);
+	lift->SetAnim("rush", 0);
+	game.host.RunFrames(50);
+	CHECK(player->origin.y > lift->origin.y);
+	lift->SetAnim("low", 0);
+	player->SetOrigin({1000, 430, 0});
 	game.host.RunFrames(10);
 	// He stays on a crate that rides there, and so does who walks on it.
 	CSimplePhysic* crate = static_cast<CSimplePhysic*>(g_pEM->Create(ET_SIMPLEPHYSIC));

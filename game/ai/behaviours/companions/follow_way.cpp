@@ -81,7 +81,10 @@ bool CTAIBFollow::CanGoStraight(const CEntity& leader) const {
 void CTAIBFollow::StepOntoSpot(const CEntity& leader) {
 	static constexpr f32 HIGHER = 300;
 	m_pActor->ClearDelay3(); // he pushes nobody
-	const QVec3 step = GetNextStep(leader);
+	QVec3 step = GetNextStep(leader);
+	if (const CEntity* deck = FindPlatform(*m_pActor); deck && !IsOnPlatform(step, *deck)) {
+		step = m_vSpot; // round his leader he would leave the train
+	}
 	CMonsterShadow* shadow = m_pActor->m_pShadow;
 	const bool mayJump = shadow && (shadow->m_dwContacts & SHC_MAY_JUMP); // not again before he has landed, or he would fly up metres
 	const f32 ledge = mayJump && IsBlocked() && leader.origin.y > m_pActor->origin.y + HIGHER ? GetLedge(step) : 0;
