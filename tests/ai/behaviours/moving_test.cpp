@@ -197,14 +197,16 @@ TEST_CASE_FIXTURE(WalkGame, "A follower moves even when his leader's node is his
 }
 
 TEST_CASE_FIXTURE(WalkGame, "A follower goes to a node on the train where his leader stands, not to the rails below it") {
-	ground.nodes[5].pos.y = 900;
-	auto& leader = static_cast<CActor&>(*Add(ET_ACTOR, ground.nodes[4].pos + QVec3{0, 600, 0}));
+	auto& leader = static_cast<CActor&>(*Add(ET_ACTOR, ground.nodes[4].pos));
 	leader.SetName("leader", false);
 	if (!leader.m_pShadow) {
 		leader.m_pShadow = MakeObject<CMonsterShadow>(TAG_LEVEL);
 	}
 	leader.m_pShadow->m_nGroundEntity = TEntityRef(&flag);
-	for (const bool isOnTrain : {false, true}) {
+	for (const f32 height : {0, 300, 800}) { // above the nodes on the rails
+		const bool isOnTrain = height > 0;
+		ground.nodes[5].pos.y = height + 300;
+		Place(leader, ground.nodes[4].pos + QVec3{0, height, 0});
 		leader.m_pShadow->m_dwContacts = isOnTrain ? SHC_ON_LIFT : 0;
 		CHECK(Run("follow followbehind run leader", 1) == 0);
 		CHECK(static_cast<CTAIBaseBehavior*>(attack)->m_pMoveGoal == &ground.nodes[isOnTrain ? 5 : 4]);
@@ -212,6 +214,7 @@ TEST_CASE_FIXTURE(WalkGame, "A follower goes to a node on the train where his le
 		DeleteBehavior(attack);
 		attack = nullptr;
 		Place(hunter, {BEGIN, 0, 0});
+		g_nAIFrame++;
 	}
 }
 

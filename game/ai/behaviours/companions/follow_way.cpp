@@ -196,7 +196,7 @@ bool CTAIBFollow::ChangeGoal() {
 	}
 	m_pMoveGoal = leader ? leader->GetFrameNode() : nullptr;
 	const bool isClose = m_pMoveGoal && m_pMoveGoal->pos.y > leader->origin.y - CRATE;
-	const bool isBelow = isClose && m_pMoveGoal->pos.y < leader->origin.y && FindPlatform(*leader);
+	const bool isBelow = m_pMoveGoal && m_pMoveGoal->pos.y < leader->origin.y && FindPlatform(*leader);
 	if (isBelow || (isClose && IsCutOff(leader->origin, m_pMoveGoal->pos))) {
 		TakeGoal(g_pGroundNodes->FindWayOut(leader->origin, *leader, nullptr));
 	}

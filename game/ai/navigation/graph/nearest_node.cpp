@@ -101,7 +101,7 @@ TNavNode* CNodeStorage::FindWayOut(const QVec3& here, CEntity& entity, QVec3* co
 	const auto canWalkTo = [&](const QVec3& place) { // nobody walks up more steeply, for example to the upper stop of a lift
 		static constexpr f32 NODE_HEIGHT = 300;
 		const f32 rise = place.y - here.y;
-		return rise >= -step && rise <= NODE_HEIGHT + step + std::hypot(place.x - here.x, place.z - here.z);
+		return rise >= NODE_HEIGHT - step && rise <= NODE_HEIGHT + step + std::hypot(place.x - here.x, place.z - here.z);
 	};
 	const auto isJoined = [&](const TNavNode& node, f32 distanceSquared) {
 		static constexpr f32 BESIDE = 6000;
