@@ -369,7 +369,11 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	NoteProgress(stop == ESK_GO && !rests);
 	ApplyMoveDirectionBits();
 	if (rests) {
-		m_pActor->AIC_StopMove();
+		if (waitsForPlatform && m_pActor->channels[0].frameMotion != QVec3{}) {
+			Halt(); // his legs run on, and would take him over the edge, or push others there
+		} else {
+			m_pActor->AIC_StopMove();
+		}
 		UpdateNodeTime();
 	} else if (stop == ESK_GO) {
 		UpdateJumps();

@@ -310,8 +310,9 @@ void CMonsterShadow::ChangeCrouch(bool ducks) {
 		monster->m_nCrouchChange = ducks ? 1 : -1;
 	}
 	m_pEntity->DropWorldBox();
+	const QVec3 feet = GetBodyPosition() - m_vOffset; // the entity is a frame behind, and he would slide on a train that drives
 	UpdateCapsule(false);
-	PlaceBody(m_pEntity->origin + m_vOffset);
+	PlaceBody(feet + m_vOffset);
 }
 
 bool CMonsterShadow::CanStandUp() const {

@@ -281,9 +281,12 @@ TEST_CASE("He walks down from a ledge, but waits for a boat or drawbridge that i
 		game.StartPath(1);
 		for (const f32 place : {0.0f, 800.0f}) {
 			game.MoveTo({place, 0, 0});
+			game.actor.channels[0].frameMotion = {60, 0, 0}; // his legs still run
 			game.walker->MoveAlongPath(false);
 			CAPTURE(each.level);
-			CHECK(bool(game.actor.m_dwActorControl & AICS_MOVE) == (place == 0 || !each.waits));
+			const bool goes = place == 0 || !each.waits;
+			CHECK(bool(game.actor.m_dwActorControl & AICS_MOVE) == goes);
+			CHECK((game.actor.m_fMoveDirTimeout > g_fAITime) == !goes);
 		}
 	}
 }

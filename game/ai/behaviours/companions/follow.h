@@ -56,6 +56,7 @@ private:
 	const CTAIBFollow* FindNextInLine(const QVec3& place) const;
 	void ChooseSideBehind(const CEntity& leader);
 	static const CEntity* FindPlatform(const CEntity& leader);
+	static bool IsAboard(const QVec3& place, const CEntity& leader, const CEntity& platform);
 	void ChoosePlace(const CEntity& leader);
 	QVec3 FindFreePlace(const CEntity& leader, const CEntity* platform) const;
 
@@ -75,7 +76,6 @@ private:
 	bool IsNear(const CEntity& leader, const QVec3& place) const;
 	bool IsBeside(const CEntity& leader, const QVec3& place, const QVec3& enemy, f32 sidestep) const;
 	bool IsInTheWay(const QVec3& place, const QVec3& enemy) const;
-	bool LeavesBoat(const CEntity& leader, const QVec3& place) const;
 	bool FindPost(const CEntity& leader, const QVec3& enemy);
 	void ChoosePost(const CEntity& leader, const QVec3& enemy);
 

@@ -102,6 +102,12 @@ const CEntity* CTAIBFollow::FindPlatform(const CEntity& leader) {
 	return body && (body->m_dwContacts & SHC_ON_LIFT) ? body->m_nGroundEntity.Get() : nullptr;
 }
 
+// Far enough from its edge that nobody slips off.
+bool CTAIBFollow::IsAboard(const QVec3& place, const CEntity& leader, const CEntity& platform) {
+	static constexpr f32 EDGE = 400;
+	return IsOnPlatform(place + Normalized(place - leader.origin) * EDGE, platform);
+}
+
 // While his leader walks, his place goes along. When that one stops or turns he chooses one, and keeps it. While a boat drives nobody
 // steps from the quay over the gap.
 void CTAIBFollow::ChoosePlace(const CEntity& leader) {
@@ -139,12 +145,11 @@ void CTAIBFollow::ChoosePlace(const CEntity& leader) {
 // His usual place, or where he stands, or else the nearest one beside his leader. Behind one who has just gone on board is the quay, and the
 // boat would leave without his companions.
 QVec3 CTAIBFollow::FindFreePlace(const CEntity& leader, const CEntity* platform) const {
-	static constexpr f32 EDGE = 400;                        // as far from there nobody slips off
 	static constexpr f32 IN_LINE = 5000, TOO_CLOSE = 10000; // only where there is no room beside each other
 	const QVec3& here = m_pActor->origin;
 	const bool isVehicle = leader.m_dwType == ET_TECHNICS; // nobody steps out of its middle
 	const auto isFree = [&](const QVec3& place) {
-		const bool canStand = platform ? IsOnPlatform(place + Normalized(place - leader.origin) * EDGE, *platform)
+		const bool canStand = platform ? IsAboard(place, leader, *platform)
 		                               : !IsCutOff(leader.origin, place) && (isVehicle || CanStandAt(*m_pActor, place, leader.origin));
 		return canStand && !FindNextInLine(place);
 	};

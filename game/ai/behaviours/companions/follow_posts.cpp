@@ -60,9 +60,11 @@ bool CTAIBFollow::Serves(const CEntity& leader, const QVec3& place, const QVec3&
 	return CanShoot(place, enemy) || CanShoot(place, enemy + HEAD);
 }
 
+// Beside a boat or lift he isn't near his leader on it, who may leave with it at any time.
 bool CTAIBFollow::IsNear(const CEntity& leader, const QVec3& place) const {
 	static constexpr f32 FARTHER = 4500; // than he is told
-	return Distance(place, leader.origin) <= GetDistanceFrom(leader) + FARTHER;
+	const CEntity* platform = FindPlatform(leader);
+	return Distance(place, leader.origin) <= GetDistanceFrom(leader) + FARTHER && (!platform || IsAboard(place, leader, *platform));
 }
 
 // Whether he is near his leader there, but not before his gun. When his leader sidesteps, he comes nearer to that.
@@ -96,12 +98,6 @@ static f32 GetRoom(const QVec3& from, const QVec3& direction, f32 most) {
 	return std::max(0.0f, NavTrace(from, from + direction * most, BODY, GROUND_MASK).fraction * most - GAP);
 }
 
-// Whether a place is beside the driving boat that carries them both.
-bool CTAIBFollow::LeavesBoat(const CEntity& leader, const QVec3& place) const {
-	const CEntity* boat = GetDeckSpeed(leader) != QVec3{} ? FindPlatform(leader) : nullptr;
-	return boat && m_pActor->m_pShadow && m_pActor->m_pShadow->m_nGroundEntity.Get() == boat && !IsOnPlatform(place, *boat);
-}
-
 // Beside his leader, as far as the walls allow, or a node or a step aside from it. His leader's own height keeps him off other storeys.
 // False when he can't shoot from there.
 bool CTAIBFollow::FindPost(const CEntity& leader, const QVec3& enemy) {
@@ -123,7 +119,7 @@ bool CTAIBFollow::FindPost(const CEntity& leader, const QVec3& enemy) {
 			return;
 		}
 		cost += Serves(leader, place, enemy, MARGIN) ? 0 : Serves(leader, place, enemy, 0) ? AT_EDGE : SILENT;
-		if (cost < least && !IsCutOff(ground, place) && !IsInTheAir(place) && !LeavesBoat(leader, place)) {
+		if (cost < least && !IsCutOff(ground, place) && !IsInTheAir(place)) {
 			cost += cost >= SILENT || hasView(place) ? 0 : NARROW;
 			if (cost < least) {
 				m_vPost = place;
@@ -132,7 +128,7 @@ bool CTAIBFollow::FindPost(const CEntity& leader, const QVec3& enemy) {
 		}
 	};
 	m_vPost = leader.origin - ahead * GetRoom(leader.origin, -ahead, distance);
-	if (LeavesBoat(leader, m_vPost)) {
+	if (!IsNear(leader, m_vPost)) {
 		m_vPost = m_pActor->origin;
 	}
 	for (f32 turn : {0.9f, 0.3f, 0.0f, -0.6f, -3.0f}) {
@@ -161,9 +157,9 @@ void CTAIBFollow::ChoosePost(const CEntity& leader, const QVec3& enemy) {
 	static constexpr f32 SIDESTEP = 450;
 	m_vPost += GetDeckSpeed(*m_pActor) * g_fAIFrameTime;
 	const QVec3 &here = m_pActor->origin, &place = GetPlace();
-	m_bPosted = m_bPosted && !LeavesBoat(leader, place);
+	m_bPosted = m_bPosted && IsNear(leader, place);
 	m_bServed = m_bPosted && !IsTaken(place) && IsBeside(leader, place, enemy, SIDESTEP) && Serves(leader, place, enemy, 0);
-	if (m_bServed || (m_bPosted && IsNear(leader, place) && g_fAITime - m_fServedTime < PATIENCE)) {
+	if (m_bServed || (m_bPosted && g_fAITime - m_fServedTime < PATIENCE)) {
 		m_fServedTime = m_bServed ? g_fAITime : m_fServedTime;
 		return;
 	}
