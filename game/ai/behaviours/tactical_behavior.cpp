@@ -174,6 +174,9 @@ void CTAIBaseBehavior::Halt() {
 	static constexpr f32 HOLD = 0.6f; // seconds
 	m_pActor->AIC_StopMove();
 	m_pActor->AIC_HoldMoveDirection(true, HOLD);
+	if (CMonsterShadow* body = m_pActor->m_pShadow) {
+		body->m_fMoveSpeed = body->m_fSideSpeed = 0; // or it would take one more step
+	}
 }
 
 void CTAIBaseBehavior::SetMoveBit() {
