@@ -237,7 +237,7 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 		return;
 	}
 	bool isFar = distance > FAR || m_bCutOff;
-	if (isStanding && isNear) {
+	if (m_bPosted || (isStanding && isNear)) { // from open stairs the straight way to a post leads over their side
 		const bool goesStraight = m_eState == EXACT_MOVE && m_fNearSince >= 0; // to the same place: so he does to the end, not to and fro
 		isFar = !goesStraight && !CanLeavePath(m_vSpot);
 	}
