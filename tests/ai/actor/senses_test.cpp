@@ -280,15 +280,15 @@ TEST_CASE("A wall in the way pushes an actor straight back, but nothing that he 
 	}
 }
 
-TEST_CASE("Somebody in the way pushes an actor aside, but not where beds leave no room for that, or walls and he makes no way") {
+TEST_CASE("Somebody in the way pushes an actor aside, but not where benches leave no room for that, or walls and he makes no way") {
 	for (const std::string party : {"nazi", "neutral"}) {
-		for (const std::string beds : {"", "box -1850 0 0  -650 500 2000\nbox 1050 0 0  2250 500 2000\n"}) {
+		for (const std::string benches : {"", "box -1850 0 0  -650 400 2000\nbox 1050 0 0  2250 400 2000\n"}) {
 			CAPTURE(party);
-			CAPTURE(beds);
+			CAPTURE(benches);
 			ActorGame game("",
 			               "side nazi\nmonstertype soldier\nobstacleparameters 1\n"
 			               "obstaclesensor 1 1 1 10 0 0 (0 0 0) 60 (-1 100 -1) (1 1500 1) autoupstep",
-			               beds +
+			               benches +
 			                   "box -2500 0 0  -900 3000 2000\nbox 1300 0 0  2900 3000 2000\n"
 			                   "object other 6\nat 200 20 800\nproperties\nentity_type monster\nname 'other'\n"
 			                   "model 'models/mifs/characters/soldier.mif'\ninitserver\n{\nside " +
@@ -296,7 +296,7 @@ TEST_CASE("Somebody in the way pushes an actor aside, but not where beds leave n
 			CActor& other = *static_cast<CActor*>(g_pEM->FindEntityByName("other"));
 			other.AIC_WakeUp();
 			CHECK(std::fabs(GetPush(game, {0, 0, 1})) < 1); // never back: he would stand behind him
-			CHECK((VectorLength(game.actor->m_vObstacleAvoid) > 1) == beds.empty());
+			CHECK((VectorLength(game.actor->m_vObstacleAvoid) > 1) == benches.empty());
 			other.m_pShadow->m_nMoveMode = MSJM_EXACT;
 			GetPush(game, {0, 0, 1});
 			CHECK(game.actor->m_vObstacleAvoid == QVec3{});
