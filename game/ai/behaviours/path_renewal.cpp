@@ -289,10 +289,10 @@ bool CTAIBaseBehavior::MeetsFurniture() const {
 	return thing && thing->IsDetached() && !(thing->m_dwPhysicFlags & EPHF_FACTOCCUPYNODE);
 }
 
-// Before a closed door, or something else that the graph doesn't know, he stands, and tries again every five seconds. But he
-// doesn't wait for ever behind a crate that he has wedged on narrow stairs: he walks through it.
+// Before a closed door, or something else that the graph doesn't know, he stands, and tries again every five seconds, for long enough to
+// look for another way (IsNodeOverdue). But he doesn't wait for ever behind a crate that he has wedged on narrow stairs: he walks through it.
 bool CTAIBaseBehavior::RestsBeforeObstacle() {
-	static constexpr f32 TRY = 1, PERIOD = 5;
+	static constexpr f32 TRY = 2, PERIOD = 5;
 	const bool isHeldUp = IsHeldUp();
 	SetState(AIBS_SQUEEZES, m_pActor->m_pShadow && (isHeldUp || (m_dwState & AIBS_SQUEEZES)) && MeetsFurniture());
 	if (m_dwState & AIBS_SQUEEZES) {

@@ -206,19 +206,24 @@ TEST_CASE("Who has been pushed past a node on the other side of a wall looks for
 	}
 }
 
-TEST_CASE_FIXTURE(MovementGame, "An actor who walks against something looks for another way") {
+TEST_CASE_FIXTURE(MovementGame, "An actor who walks against something looks for another way, also when he has rested before it") {
 	DrawLine();
-	StartPath(3);
-	const i32 node = walker->m_pCurrent->id;
-	walker->m_dwState &= ~AIBS_CHECKTARGETMOVE;
-	actor.channels[0].frameMotion.x = 200;
-	const f32 start = g_fAITime;
-	while (!walker->PathNotActual({}) && g_fAITime < start + 5) {
-		walker->MoveAlongPath(false);
-		MoveTo(actor.origin);
+	for (const f32 heldUpFor : {0.0f, 20.0f}) {
+		CAPTURE(heldUpFor);
+		StartPath(3);
+		const i32 node = walker->m_pCurrent->id;
+		walker->m_dwState &= ~AIBS_CHECKTARGETMOVE;
+		walker->m_vLastPlace = actor.origin;
+		walker->m_flHeldUpFor = heldUpFor;
+		actor.channels[0].frameMotion.x = 200;
+		const f32 start = g_fAITime;
+		while (!walker->PathNotActual({}) && g_fAITime < start + 5) {
+			walker->MoveAlongPath(false);
+			MoveTo(actor.origin);
+		}
+		CHECK(g_fAITime - start == doctest::Approx(1.6).epsilon(0.1));
+		CHECK((ground.states[node].flags & NSF_UNPASSABLE));
 	}
-	CHECK(g_fAITime - start == doctest::Approx(1.6).epsilon(0.1));
-	CHECK((ground.states[node].flags & NSF_UNPASSABLE));
 }
 
 TEST_CASE_FIXTURE(MovementGame, "A lift takes him up, but he takes the stairs down, and also up when he has waited in vain") {

@@ -110,7 +110,7 @@ TEST_CASE_FIXTURE(WalkGame, "Held up on his way he rests now and then, and on hi
 	CHECK(walk("movetopointexact walk forward walk (1000 0 0) 1") == ebrResultError);
 	CHECK(frames == doctest::Approx(100).epsilon(0.05)); // with a look for a way round
 	CHECK(walk("movetopoint walk move movetomarker flag") == 0);
-	CHECK(rests == doctest::Approx(320).epsilon(0.1)); // four of five seconds, after the first five
+	CHECK(rests == doctest::Approx(240).epsilon(0.1)); // three of five seconds, after the first five
 }
 
 TEST_CASE_FIXTURE(WalkGame, "An exact walker ends at the place itself") {
