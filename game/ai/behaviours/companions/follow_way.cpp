@@ -196,7 +196,8 @@ bool CTAIBFollow::ChangeGoal() {
 	}
 	m_pMoveGoal = leader ? leader->GetFrameNode() : nullptr;
 	const bool isClose = m_pMoveGoal && m_pMoveGoal->pos.y > leader->origin.y - CRATE;
-	const bool isBelow = m_pMoveGoal && m_pMoveGoal->pos.y < leader->origin.y && FindPlatform(*leader);
+	const bool isParkedDeck = leader && FindPlatform(*leader) && GetDeckSpeed(*leader) == QVec3{}; // he waits where another one has left
+	const bool isBelow = isParkedDeck && m_pMoveGoal && m_pMoveGoal->pos.y < leader->origin.y;
 	if (isBelow || (isClose && IsCutOff(leader->origin, m_pMoveGoal->pos))) {
 		TakeGoal(g_pGroundNodes->FindWayOut(leader->origin, *leader, nullptr));
 	}
