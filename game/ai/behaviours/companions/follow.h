@@ -58,7 +58,7 @@ private:
 	static const CEntity* FindPlatform(const CEntity& leader);
 	static bool IsAboard(const QVec3& place, const CEntity& leader, const CEntity& platform);
 	void ChoosePlace(const CEntity& leader);
-	QVec3 FindFreePlace(const CEntity& leader, const CEntity* platform) const;
+	QVec3 FindPlaceBeside(const CEntity& leader, const CEntity* platform, bool aboard) const;
 
 	// follow_in_fight.cpp
 	bool IsStaying(const CEntity& leader);
@@ -80,6 +80,7 @@ private:
 	void ChoosePost(const CEntity& leader, const QVec3& enemy);
 
 	// follow_way.cpp
+	QVec3 GetStepPast(const CEntity& other, const QVec3& place) const;
 	QVec3 GetNextStep(const CEntity& leader) const;
 	f32 GetLedge(const QVec3& place) const;
 	bool CanGoStraight(const CEntity& leader) const;

@@ -111,12 +111,17 @@ bool CTAIBFollow::IsAboard(const QVec3& place, const CEntity& leader, const CEnt
 // While his leader walks, his place goes along. When that one stops or turns he chooses one, and keeps it. While a boat drives nobody
 // steps from the quay over the gap.
 void CTAIBFollow::ChoosePlace(const CEntity& leader) {
-	static constexpr f32 HOP = 1500;
+	static constexpr f32 HOP = 1500, STOREY = 1900;
 	const f32 same = HasBody(leader) ? 300 : 1; // nobody stands quite still, but a marker may be carried along
 	if (!IsBeside()) {
 		ChooseSideBehind(leader);
 	}
-	const QVec3 usual = GetSpot(leader), deck = GetDeckSpeed(*m_pActor) * g_fAIFrameTime, &here = m_pActor->origin;
+	const CEntity* platform = FindPlatform(leader);
+	const QVec3 usual = GetSpot(leader), &here = m_pActor->origin;
+	QVec3 deck = GetDeckSpeed(*m_pActor) * g_fAIFrameTime; // level
+	if (platform && platform == FindPlatform(*m_pActor)) {
+		deck.y = usual.y - m_vUsual.y;
+	}
 	m_vUsual += deck;
 	m_vSpot += deck;
 	if (IsWalking(leader)) {
@@ -124,16 +129,17 @@ void CTAIBFollow::ChoosePlace(const CEntity& leader) {
 		m_vSpot = usual;
 		return;
 	}
-	const CEntity* platform = FindPlatform(leader);
 	const bool isSame = LevelDistance(usual, m_vUsual) <= same && std::fabs(usual.y - m_vUsual.y) <= HOP;
 	const bool isTaken = !m_bHolding && (FindNextInLine(m_vSpot) || m_pActor->AIR_IsPlaceTaken(m_vSpot));
-	if (m_bChosen && isSame && !isTaken && (!platform || IsOnPlatform(m_vSpot, *platform))) {
+	const bool mayBoard = leader.origin.y < here.y + STOREY; // else the lift has gone up without him
+	const bool isAboard = platform && IsOnPlatform({m_vSpot.x, leader.origin.y, m_vSpot.z}, *platform);
+	if (m_bChosen && isSame && !isTaken && (!platform || isAboard == mayBoard)) {
 		return;
 	}
 	const QVec3 before = m_vSpot;
 	m_bChosen = true;
 	m_vUsual = usual;
-	m_vSpot = FindFreePlace(leader, platform);
+	m_vSpot = FindPlaceBeside(leader, platform, mayBoard);
 	m_bHolding = m_bHolding && Distance(m_vSpot, before) <= same; // without any room he chooses the same one again
 	const QVec3 way = m_vSpot - here;
 	if (platform && GetDeckSpeed(leader) != QVec3{} && VectorLength(way) < FAR && !IsOnPlatform(here, *platform) &&
@@ -143,41 +149,54 @@ void CTAIBFollow::ChoosePlace(const CEntity& leader) {
 }
 
 // His usual place, or where he stands, or else the nearest one beside his leader. Behind one who has just gone on board is the quay, and the
-// boat would leave without his companions.
-QVec3 CTAIBFollow::FindFreePlace(const CEntity& leader, const CEntity* platform) const {
+// boat would leave without his companions. If that has no room they wait before it, each in a place of his own.
+QVec3 CTAIBFollow::FindPlaceBeside(const CEntity& leader, const CEntity* platform, bool aboard) const {
+	static constexpr f32 CLEAR = 400;                       // of a lift that comes down
 	static constexpr f32 IN_LINE = 5000, TOO_CLOSE = 10000; // only where there is no room beside each other
 	const QVec3& here = m_pActor->origin;
-	const bool isVehicle = leader.m_dwType == ET_TECHNICS; // nobody steps out of its middle
+	const bool waits = platform && !aboard;
+	const QVec3 centre = {leader.origin.x, waits ? here.y : leader.origin.y, leader.origin.z};
 	const auto isFree = [&](const QVec3& place) {
-		const bool canStand = platform ? IsAboard(place, leader, *platform)
-		                               : !IsCutOff(leader.origin, place) && (isVehicle || CanStandAt(*m_pActor, place, leader.origin));
-		return canStand && !FindNextInLine(place);
+		if (FindNextInLine(place)) {
+			return false;
+		}
+		if (platform && aboard) {
+			return IsAboard(place, leader, *platform);
+		}
+		const QVec3 edge = place - Normalized(place - centre) * CLEAR;
+		const bool isUnderLift = platform && IsOnPlatform({edge.x, leader.origin.y, edge.z}, *platform);
+		const bool isVehicle = leader.m_dwType == ET_TECHNICS; // nobody steps out of its middle
+		return !isUnderLift && !IsCutOff(centre, place) && (isVehicle || CanStandAt(*m_pActor, place, centre));
 	};
 	const bool isExact = !HasBody(leader); // a marker is often close to a wall, and he is wanted just there
 	if (isExact ? !FindNextInLine(m_vUsual) : isFree(m_vUsual)) {
 		return m_vUsual;
 	}
-	const QVec3 left = AngleSideVector(leader.angles), ahead = AngleForward(leader.angles);
-	QVec3 best = m_vUsual;
+	const QVec3 ahead = AngleForward(leader.angles);
+	const bool isGuard = IsBeside() && !FindNextInLine(m_vUsual); // a wall is there: he stays on that side if he can
+	const QVec3 from = isGuard ? m_vUsual : here;
+	const f32 shyness = isGuard ? 1 : 3, turn = isGuard ? 22.5f : 45; // about his leader's eyes, and between two places
+	QVec3 best = waits ? here : m_vUsual;
 	f32 least = std::numeric_limits<f32>::max();
 	const auto consider = [&](const QVec3& place, f32 cost) {
-		cost += LevelDistance(here, place) + 3 * std::max(0.0f, Dot(place - leader.origin, ahead)); // not before his leader's eyes
+		cost += LevelDistance(from, place) + shyness * std::max(0.0f, Dot(place - centre, ahead));
 		if (cost < least && isFree(place)) {
 			best = place;
 			least = cost;
 		}
 	};
-	const f32 distance = GetDistanceFrom(leader), now = LevelDistance(here, leader.origin);
+	const f32 distance = GetDistanceFrom(leader), now = LevelDistance(here, centre);
 	if (now >= CLOSEST && now <= distance + FAR) {
 		consider(here, now <= distance + NEAR ? 0 : IN_LINE);
 	}
-	for (const QVec3& way : {left, -left, ahead, -ahead, Normalized(left - ahead), Normalized(-left - ahead)}) {
-		consider(leader.origin + way * distance, 0);
-		consider(leader.origin + way * (distance + CLOSEST), CLOSEST);
-		consider(leader.origin + way * CLOSEST, TOO_CLOSE);
+	for (f32 aside = 0; aside < 360; aside += turn) {
+		const QVec3 way = AngleForward({0, leader.angles.heading + aside, 0});
+		consider(centre + way * distance, 0);
+		consider(centre + way * (distance + CLOSEST), CLOSEST);
+		consider(centre + way * CLOSEST, TOO_CLOSE);
 	}
-	const bool isFull = platform && least == std::numeric_limits<f32>::max(); // then they wait before it, each in a place of his own
-	return isFull ? FindFreePlace(leader, nullptr) : best;
+	const bool isFull = platform && aboard && least == std::numeric_limits<f32>::max();
+	return isFull ? FindPlaceBeside(leader, platform, false) : best;
 }
 
 // Straight behind his leader, or a little aside when there is an enemy or an alarm ahead: in a doorway he would never see past him.

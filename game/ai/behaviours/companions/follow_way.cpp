@@ -8,6 +8,7 @@
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/companions/follow.h"
 #include "game/ai/behaviours/move/way_round_people.h"
+#include "game/ai/behaviours/move/way_round_vehicle.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/navigation/search/finding_criteria.h"
@@ -20,20 +21,38 @@
 
 static constexpr f32 JUMP = 800; // as high as players jump
 
-// He goes round his leader, and round the head of the column, instead of pushing them ahead.
-QVec3 CTAIBFollow::GetNextStep(const CEntity& leader) const {
-	static constexpr f32 ROOM = 800, ASIDE = 960; // of which enough is left when he comes to the side
-	const QVec3& here = m_pActor->origin;
-	for (const CEntity* other : {&leader, CActor::FindLeaderOf(leader)}) {
-		const f32 girth = other ? GetGirth(*other) : 0;
-		if (!other || other == m_pActor || !HasBody(*other) || PointSegmentDistance(other->origin, here, m_vSpot) >= ROOM + girth ||
-		    Dot(other->origin - here, m_vSpot - here) < 0 ||    // he is past him, though a wall keeps him close
-		    Dot(other->origin - m_vSpot, here - m_vSpot) < 0) { // or won't pass him: his place is on this side
-			continue;
+// Beside whom he passes: on the nearer side if there is room, and through him only in a doorway.
+QVec3 CTAIBFollow::GetStepPast(const CEntity& other, const QVec3& place) const {
+	static constexpr f32 BODY = 300, FARTHEST = 960; // of which enough is left when he comes there
+	const QVec3 &here = m_pActor->origin, &at = other.origin;
+	const QVec3 right = Normalized(QVec3{place.z - here.z, 0, here.x - place.x}), nearer = Dot(right, here - at) < 0 ? -right : right;
+	const f32 closest = other.m_dwType == ET_PLAYER ? FARTHEST : 480; // players are solid: he would push them along
+	for (f32 aside = FARTHEST; aside >= closest; aside -= 240) {
+		for (const QVec3& side : {nearer, -nearer}) {
+			const QVec3 step = at + side * aside;
+			const bool isThroughHim = side != nearer && PointSegmentDistance(at, here, step) < BODY;
+			if (!isThroughHim && !IsCutOff(here, step) && CanStepFrom(at, step)) {
+				return step;
+			}
 		}
-		const QVec3 right = Normalized(QVec3{m_vSpot.z - here.z, 0, here.x - m_vSpot.x}) * (ASIDE + girth), at = other->origin;
-		const QVec3 step = at + (Dot(right, here - at) < 0 ? -right : right);
-		return IsCutOff(here, step) || !CanStepFrom(at, step) ? m_vSpot : step; // past him in a doorway, or at a bench
+	}
+	return place;
+}
+
+// He goes round vehicles, his leader and the head of the column, instead of pushing them ahead.
+QVec3 CTAIBFollow::GetNextStep(const CEntity& leader) const {
+	static constexpr f32 ROOM = 800;
+	const QVec3 &here = m_pActor->origin, corner = FindStepRoundVehicle(here, m_vSpot);
+	if (corner != m_vSpot) {
+		return corner;
+	}
+	for (const CEntity* other : {&leader, CActor::FindLeaderOf(leader)}) {
+		const bool isPerson = other && other != m_pActor && (other->m_dwType & (ET_ACTOR | ET_PLAYER));
+		if (isPerson && PointSegmentDistance(other->origin, here, m_vSpot) < ROOM &&
+		    Dot(other->origin - here, m_vSpot - here) >= 0 &&    // else he is past him, though a wall keeps him close
+		    Dot(other->origin - m_vSpot, here - m_vSpot) >= 0) { // or won't pass him: his place is on this side
+			return GetStepPast(*other, m_vSpot);
+		}
 	}
 	return m_vSpot;
 }

@@ -14,8 +14,8 @@ bool CanStandAt(const CActor& actor, const QVec3& place, const QVec3& start);
 QVec3 FindStepRoundPeople(CActor& actor, const QVec3& place);
 // Who stands idly at the place makes room for him, unless he plays a scene there. For each step; true while he pushes somebody.
 bool PushAwayFrom(const CTAIBaseBehavior& walker, const QVec3& place);
-// The place itself, or the nearest one beside who stands there already, or will be there first. Ask again on each step. Who is
-// farther from it than "inside" doesn't take it.
+// Where to stop for who is sent to a place: there, or at the nearest one beside who stands there already, or will be there first. Ask again
+// on each step. Who is farther from it than "inside" doesn't take it. Who follows somebody has other wishes: CTAIBFollow::FindPlaceBeside.
 QVec3 FindFreePlace(CActor& actor, const QVec3& place, f32 inside = 400);
 // Whether others stand at the place, so that the nodes would lead him into those who have gathered there.
 bool IsBeforeOthers(const CTAIBaseBehavior& walker, const QVec3& place);
