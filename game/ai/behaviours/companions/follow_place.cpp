@@ -153,6 +153,7 @@ void CTAIBFollow::ChoosePlace(const CEntity& leader) {
 QVec3 CTAIBFollow::FindPlaceBeside(const CEntity& leader, const CEntity* platform, bool aboard) const {
 	static constexpr f32 CLEAR = 400;                       // of a lift that comes down
 	static constexpr f32 IN_LINE = 5000, TOO_CLOSE = 10000; // only where there is no room beside each other
+	static constexpr f32 STEP = 350, ROUND = 8000;          // the way down a steep bank may be long
 	const QVec3& here = m_pActor->origin;
 	const bool waits = platform && !aboard;
 	const QVec3 centre = {leader.origin.x, waits ? here.y : leader.origin.y, leader.origin.z};
@@ -181,8 +182,9 @@ QVec3 CTAIBFollow::FindPlaceBeside(const CEntity& leader, const CEntity* platfor
 	const auto consider = [&](const QVec3& place, f32 cost) {
 		cost += LevelDistance(from, place) + shyness * std::max(0.0f, Dot(place - centre, ahead));
 		if (cost < least && isFree(place)) {
-			best = place;
-			least = cost;
+			cost += std::fabs(place.y - here.y) < STEP || CanLeavePath(place) ? 0 : ROUND;
+			best = cost < least ? place : best;
+			least = std::min(cost, least);
 		}
 	};
 	const f32 distance = GetDistanceFrom(leader), now = LevelDistance(here, centre);
