@@ -13,6 +13,7 @@
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/core/ai_timer.h"
 #include "game/core/bits.h"
+#include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/text/text_tools.h"
 #include "game/creatures/vehicles/technics.h"
@@ -107,7 +108,9 @@ bool CTAIBFollow::Evaluate() {
 	InvalidateNodeDistance();
 	FindSpot(*leader);
 	ChooseState(*leader);
-	if (!IsStanding(*leader) || m_eState == EXACT_MOVE) {
+	const CMonsterShadow* body = HasBody(*leader) ? static_cast<const CMonster*>(leader)->m_pShadow : nullptr;
+	const bool isSteering = body && GetGameTime() < body->m_nInputUntil; // he may press against somebody, and not get on
+	if ((isSteering && !m_pActor->AIR_GetEnemyPtr()) || !IsStanding(*leader) || m_eState == EXACT_MOVE) {
 		m_pActor->YieldToPlayers();
 	} else if (!m_pActor->AIR_IsPlaceTaken(m_pActor->origin)) {
 		m_pActor->YieldToPlayers(leader); // in a doorway he would lock the other players in
