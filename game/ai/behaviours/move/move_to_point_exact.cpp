@@ -119,10 +119,10 @@ void CTAIBMoveToPointExact::TurnForSteps(const QVec3& place) {
 	m_pActor->AIC_SetBodyYaw(WrapDegrees(body));
 }
 
-// Who runs cuts corners, and may end at the wall beside a doorway into which he has to turn.
+// Who runs cuts corners, and may end at the wall beside a doorway into which he has to turn. Others may have pushed him against its frame.
 bool CTAIBMoveToPointExact::HasMissedDoorway() const {
-	static constexpr f32 PATIENCE = 0.5f;
-	return m_flHeldUpFor > PATIENCE && !(m_dwState & AIBS_WENTROUND) && IsWallBefore(m_vTarget);
+	static constexpr f32 PATIENCE = 0.5f, ALMOST_ALL_THE_WAY = 0.95f; // the place may be close to a wall
+	return m_flHeldUpFor > PATIENCE && !(m_dwState & AIBS_WENTROUND) && !CanWalkStraight(m_vTarget, 0, ALMOST_ALL_THE_WAY);
 }
 
 bool CTAIBMoveToPointExact::StepOn() {
