@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/math/angles.h"
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
@@ -116,10 +115,9 @@ static bool HasCompany(const CActor& actor, Test counts) {
 }
 
 // He can't get there, and probably nobody else can. But among others his time passes more slowly: if he closed a doorway through which they
-// all go, those behind him would go round the house. So would he, if he closed it because of somebody who waits there for the same leader, or
-// because it is right behind him.
+// all go, those behind him would go round the house. So would he, if he closed it because of somebody who waits there for the same leader.
 bool CTAIBaseBehavior::IsNodeOverdue() {
-	static constexpr f32 LOCK_TIME = 10, PATIENCE = 1.5f, SLOWER = 0.6f, BESIDE = 1500;
+	static constexpr f32 LOCK_TIME = 10, PATIENCE = 1.5f, SLOWER = 0.6f;
 	const auto isAhead = [this](const CEntity& other) {
 		return CActor::ComesAlong(other, *m_pActor) &&
 		       Distance(other.origin, m_pCurrent->pos) < Distance(m_pActor->origin, m_pCurrent->pos);
@@ -131,9 +129,7 @@ bool CTAIBaseBehavior::IsNodeOverdue() {
 	const bool isOverdue = isBlocked || g_fAITime > m_flNodeTime;
 	if (isOverdue) {
 		m_flBlockedSince = 0;
-		const QVec3 way = m_pCurrent->pos - m_pActor->origin, ahead = AngleForward({0, m_pActor->m_LegsYaw.current, 0});
-		const bool turnsToIt = !isBlocked && VectorLength(way) < BESIDE && Dot(way, ahead) < 0;
-		if (!turnsToIt && !HasCompany(*m_pActor, isAhead)) {
+		if (!HasCompany(*m_pActor, isAhead)) {
 			g_pGroundNodes->states[m_pCurrent->id].SetUnPassable(LOCK_TIME, NO_ENTITY);
 		}
 	}

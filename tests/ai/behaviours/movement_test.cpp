@@ -93,16 +93,6 @@ TEST_CASE_FIXTURE(MovementGame, "A node that isn't reached in time is closed for
 	}
 	CHECK((ground.states[node].flags & NSF_UNPASSABLE));
 	CHECK(ground.states[node].until == doctest::Approx(g_fAITime + 10));
-
-	// Nor if he only has to turn round to it.
-	for (const bool isBehind : {true, false}) {
-		ground.states[node] = {};
-		MoveTo(ground.nodes[node].pos + QVec3{1000, 0, 0});
-		actor.m_LegsYaw.current = isBehind ? 0 : 180;
-		walker->m_flBlockedSince = 0;
-		CHECK(walker->PathNotActual({}));
-		CHECK(bool(ground.states[node].flags & NSF_UNPASSABLE) == !isBehind);
-	}
 }
 
 TEST_CASE_FIXTURE(MovementGame, "Who has fallen off a wide bridge, or is on the floor above his way, looks for another one") {
