@@ -117,19 +117,19 @@ static bool IsBeforeWall(const QVec3& here, const TNavNode& node) {
 	return free < 1 && free * LevelDistance(here, node.pos) > CLOSE;
 }
 
-// Whoever pushes him aside, or stands in his way, may leave a ditch before him, the side of stairs, or the end of a wall, which he would pass
-// on the wrong side. Then he first goes back to his link.
+// Whoever pushes him aside, or stands in his way, may leave something before him that his link leads past. Then he first goes back to it: to the
+// foot of the stairs beside which he is, across from a ditch, and a little ahead when he would pass the end of a wall on the wrong side.
 bool CTAIBaseBehavior::SteerBackToLink() {
-	static constexpr f32 BESIDE = 400, NEXT_TO_STEPS = 100, SHOULDER = 150, AHEAD = 600;
+	static constexpr f32 NEXT_TO_STEPS = 100, BESIDE = 400, AHEAD = 600;
 	if (!m_pLink || !m_pPrevious || !m_pCurrent) {
 		return false;
 	}
-	const QVec3 &here = m_pActor->origin, onLink = GetPlaceOnLink();
+	const QVec3 &here = m_pActor->origin, &next = m_pCurrent->pos, onLink = GetPlaceOnLink();
 	const f32 aside = LevelDistance(here, onLink);
 	const bool leadsOverSteps = (m_pLink->flags & (NLF_DIFF | NLF_CLIMB | NLF_JUMP)) == NLF_DIFF;
 	if (leadsOverSteps && aside > NEXT_TO_STEPS && IsBelowLedge(here, *m_pCurrent)) {
-		m_vTargetPoint = m_vWantedTargetPoint = m_pCurrent->pos; // it has slid along the way that he can't go
-		return SteerToPoint(FindFoot(m_pPrevious->pos, m_pCurrent->pos, here.y));
+		m_vTargetPoint = m_vWantedTargetPoint = next; // it has slid along the way that he can't go
+		return SteerToPoint(FindFoot(m_pPrevious->pos, next, here.y));
 	}
 	if (aside <= BESIDE || LeadsDownLedge(*m_pActor, onLink - here)) {
 		return false;
@@ -137,9 +137,7 @@ bool CTAIBaseBehavior::SteerBackToLink() {
 	if (LeadsDownLedge(*m_pActor, m_vTargetPoint - here)) {
 		return SteerToPoint(onLink);
 	}
-	const QVec3 rest = m_pCurrent->pos - onLink;
-	return IsBeforeWall(here, *m_pCurrent) && !IsBehindWall(onLink, *m_pCurrent, SHOULDER) &&
-	       SteerToPoint(onLink + Normalized(rest) * std::min(AHEAD, VectorLength(rest)));
+	return IsBeforeWall(here, *m_pCurrent) && SteerToPoint(onLink + Normalized(next - onLink) * std::min(AHEAD, Distance(onLink, next)));
 }
 
 // He cuts corners: the target point slides along the way that he goes already, as long as that passes the node closely. Where he
