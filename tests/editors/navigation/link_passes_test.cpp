@@ -233,3 +233,12 @@ TEST_CASE("a ledge beside a ramp can only be left") {
 	CHECK((game.Find(0, 1)->flags & NLF_DIFF) != 0);
 	CHECK(!game.Find(1, 0));
 }
+
+TEST_CASE("no way leads up over a bench on the steps of a stand") {
+	LinkGame game(
+		{{1000, 300, 600}, {-3500, 1200, 3600}},
+		"box -8000 0 0 0 300 4500\nbox -8000 0 1500 0 600 4500\nbox -8000 0 3000 0 900 4500\nbox -8000 600 2650 -2000 1000 3000\n");
+	game.Run("linkallnodes");
+	game.Run("linkotherlink testdiff");
+	CHECK(!game.Find(0, 1));
+}

@@ -257,12 +257,13 @@ static GroundProfile TestMiddle(const QVec3& from, const QVec3& direction, f32 l
 		const TraceResult trace = NavTrace(point, point - QVec3{0, DEPTH, 0}, {}, GROUND_MASK);
 		return trace.startSolid ? point.y : point.y - trace.fraction * DEPTH;
 	};
+	const QVec3 raise = {0, highestStep, 0}; // a bench on stairs may reach higher than the way from node to node
 	const QVec3 aside = Normalized({-direction.z, 0, direction.x}) * halfWidth;
 	GroundProfile result = GP_SMOOTH;
 	f32 ground = findGround(from), crack = 0;
 	for (f32 way = 0; way <= length; way += STEP) {
 		const QVec3 point = from + direction * way;
-		const f32 height = findGround(point);
+		const f32 height = findGround(point + raise);
 		if (std::abs(height - ground) <= highestStep) {
 			ground = height;
 			crack = 0;
