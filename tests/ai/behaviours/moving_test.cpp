@@ -203,12 +203,12 @@ TEST_CASE_FIXTURE(WalkGame, "A follower goes to a node on the train where his le
 		leader.m_pShadow = MakeObject<CMonsterShadow>(TAG_LEVEL);
 	}
 	leader.m_pShadow->m_nGroundEntity = TEntityRef(&flag);
-	for (const auto [height, speed] :
+	for (const auto& [height, speed] :
 	     {std::pair(0.0f, 0.0f), {300.0f, 0.0f}, {800.0f, 0.0f}, {800.0f, 3000.0f}}) { // above the nodes on the rails
 		const bool isOnTrain = height > 0, waits = isOnTrain && speed == 0;            // nobody gets on while it drives
 		ground.nodes[5].pos.y = height + 300;
 		Place(leader, ground.nodes[4].pos + QVec3{0, height, 0});
-		leader.m_pShadow->m_dwContacts = isOnTrain ? SHC_ON_LIFT : 0;
+		leader.m_pShadow->m_dwContacts = isOnTrain ? u32(SHC_ON_LIFT) : 0u;
 		leader.m_pShadow->m_vLiftSpeed = {speed, 0, 0};
 		CHECK(Run("follow followbehind run leader", 1) == 0);
 		CHECK(static_cast<CTAIBaseBehavior*>(attack)->m_pMoveGoal == &ground.nodes[waits ? 5 : 4]);
