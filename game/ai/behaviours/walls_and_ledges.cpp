@@ -147,7 +147,7 @@ TNavNode* CTAIBaseBehavior::FindNodeAt(const QVec3& place, CEntity* walker) cons
 		return nearest;
 	}
 	QVec3 corner;
-	TNavNode* node = g_pGroundNodes->FindWayOut(ground.end, *m_pActor, isBehind ? &corner : nullptr);
+	TNavNode* node = g_pGroundNodes->FindWayTo(ground.end, *m_pActor, isBehind ? &corner : nullptr);
 	return node && (!isBelow || Distance(node->pos, place) < BESIDE) ? node : nearest;
 }
 

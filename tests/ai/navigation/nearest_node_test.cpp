@@ -26,12 +26,15 @@ TEST_CASE("an entity goes by the nearest node that it can reach") {
 	}
 }
 
-TEST_CASE("who is stuck gets a node that leads on, beside all walls, and not below him or up in the air") {
+TEST_CASE("who is stuck gets a node that leads on, beside all walls, and not far below him or up in the air") {
 	NavGame game(WALL_EAST);
 	game.Draw({{1000, 300, 0}, {-200, 300, 300}, {-300, -900, 0}, {-1500, 300, 0}, {-200, 1300, 0}}, {{0, 3}, {2, 3}, {3, 0}, {4, 3}});
 	CEntity* entity = game.Add(ET_CUSTOM, {});
 	entity->localBox = {{-100, 0, -100}, {100, 500, 100}};
 	CHECK(game.ground.FindWayOut(entity->origin, *entity, nullptr)->id == 3);
+	game.ground.nodes[3].pos.y = -400; // he can step down from a stage, but nobody steps up to him
+	CHECK(game.ground.FindWayOut(entity->origin, *entity, nullptr)->id == 3);
+	CHECK(!game.ground.FindWayTo(entity->origin, *entity, nullptr));
 	game.ground.nodes[3].linkCount = 0;
 	CHECK(!game.ground.FindWayOut(entity->origin, *entity, nullptr));
 }

@@ -218,7 +218,7 @@ bool CTAIBFollow::ChangeGoal() {
 	const bool isParkedDeck = leader && FindPlatform(*leader) && GetDeckSpeed(*leader) == QVec3{}; // he waits where another one has left
 	const bool isBelow = isParkedDeck && m_pMoveGoal && m_pMoveGoal->pos.y < leader->origin.y;
 	if (isBelow || (isClose && IsCutOff(leader->origin, m_pMoveGoal->pos))) {
-		TakeGoal(g_pGroundNodes->FindWayOut(leader->origin, *leader, nullptr));
+		TakeGoal(g_pGroundNodes->FindWayTo(leader->origin, *leader, nullptr));
 	}
 	return m_pMoveGoal != nullptr;
 }

@@ -94,14 +94,14 @@ bool CNodeStorage::IsInStraightReach(CEntity& entity, const TNavNode& node) {
 }
 
 // Cells only list the nodes that can be the nearest ones, so this looks at all.
-TNavNode* CNodeStorage::FindWayOut(const QVec3& here, CEntity& entity, QVec3* corner, const TNavNode* joined) {
+TNavNode* CNodeStorage::FindWay(const QVec3& here, CEntity& entity, QVec3* corner, const TNavNode* joined, f32 drop) {
 	static constexpr i32 CANDIDATES = 20; // in a nook the nearest ones may all be behind its walls
 	static constexpr f32 FAR_AROUND[] = {1500, 3000, 6000};
 	const f32 step = std::max(sv_level_upstep.Float(), 1.0f);
 	const auto canWalkTo = [&](const QVec3& place) { // nobody walks up more steeply, for example to the upper stop of a lift
 		static constexpr f32 NODE_HEIGHT = 300;
 		const f32 rise = place.y - here.y;
-		return rise >= NODE_HEIGHT - step && rise <= NODE_HEIGHT + step + std::hypot(place.x - here.x, place.z - here.z);
+		return rise >= NODE_HEIGHT - drop && rise <= NODE_HEIGHT + step + std::hypot(place.x - here.x, place.z - here.z);
 	};
 	const auto isJoined = [&](const TNavNode& node, f32 distanceSquared) {
 		static constexpr f32 BESIDE = 6000;
@@ -136,11 +136,20 @@ TNavNode* CNodeStorage::FindWayOut(const QVec3& here, CEntity& entity, QVec3* co
 	for (const f32 distance : FAR_AROUND) {
 		for (f32 yaw = 0; yaw < 360 && !free; yaw += 22.5f) {
 			*corner = here + AngleForward({0, yaw, 0}) * distance;
-			const bool isGround = isFree(here, *corner) && TraceGround(*corner, {}).end.y > here.y - step;
+			const bool isGround = isFree(here, *corner) && TraceGround(*corner, {}).end.y > here.y - drop;
 			free = isGround ? findFrom(*corner) : nullptr;
 		}
 	}
 	return free;
+}
+
+TNavNode* CNodeStorage::FindWayOut(const QVec3& here, CEntity& entity, QVec3* corner, const TNavNode* joined) {
+	static constexpr f32 LEAP = 900; // as far as he steps down
+	return FindWay(here, entity, corner, joined, LEAP);
+}
+
+TNavNode* CNodeStorage::FindWayTo(const QVec3& place, CEntity& entity, QVec3* corner) {
+	return FindWay(place, entity, corner, nullptr, std::max(sv_level_upstep.Float(), 1.0f));
 }
 
 // A file may name a cell among its neighbours more than once.

@@ -86,6 +86,8 @@ public:
 	// With a corner it may also be a node to which he first has to go round that corner; otherwise the corner isn't changed. With "joined" it
 	// is one that has a way to that node, and is on the same ground as he.
 	TNavNode* FindWayOut(const QVec3& here, CEntity& entity, QVec3* corner, const TNavNode* joined = nullptr);
+	// The same for a place to which he is to come. He steps down farther than up, so the node may be less far below it.
+	TNavNode* FindWayTo(const QVec3& place, CEntity& entity, QVec3* corner);
 	// For code that holds a COpenListUse: returns nodes by ascending key. openCount is the number of waiting nodes.
 	void PushCandidate(const TNavNode& node, f32 key);
 	TNavNode* PopCandidate();
@@ -216,6 +218,8 @@ private:
 	void StartUsing();
 	i32 WriteGraph(const char* name);
 	bool IsIndexed() const;
+	// The floor at the node may be so much lower than here.
+	TNavNode* FindWay(const QVec3& here, CEntity& entity, QVec3* corner, const TNavNode* joined, f32 drop);
 	void MeasureNodes();
 	const TNavNode* DrawNearLinks(const QVec3& eye);
 	void RenderMapCells(CEntity& viewer, const TNavNode& slowNearest);
