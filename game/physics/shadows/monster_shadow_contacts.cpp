@@ -14,6 +14,7 @@
 #include "game/physics/surfaces/physic_surfaces.h"
 #include "game/physics/world/physic_cvars.h"
 #include "game/physics/world/physic_geom.h"
+#include "game/physics/world/physic_rotation.h"
 #include "game/physics/world/stepper.h"
 
 using namespace physics;
@@ -85,6 +86,12 @@ struct GroundRay {
 	}
 	GroundRay(const GroundRay&) = delete;
 
+	void Move(const QVec3& way, f32 width) {
+		start += way;
+		end += way;
+		point = {{-width, 0, -width}, {width, 0, width}};
+	}
+
 	// Against the level and one entity, which may be null.
 	void Trace(const CEntity* only) {
 		if (only) {
@@ -120,18 +127,23 @@ static dxBody* GetLiftBody(CEntity& lift) {
 	return geom ? dGeomGetBody(geom) : nullptr;
 }
 
-static QVec3 GetLevelSpeed(dxBody* lift) {
-	const dReal* velocity = dBodyGetLinearVel(lift);
-	return ToGame({velocity[0], 0, velocity[2]});
+static QVec3 GetSpeed(dxBody* lift) {
+	return ToGame(VectorToGame(dBodyGetLinearVel(lift)));
 }
 
 void CMonsterShadow::ProbeGround() {
 	CEntity* ground = PhysicUserDataGetEntity(PhysicIdToUserData(m_nGroundId, true));
-	// Who has just landed on a lift that goes down is still above it.
 	dxBody* lift = ground && ground->m_dwType == ET_CUSTOM ? GetLiftBody(*ground) : nullptr;
-	const f32 sinks = lift ? std::max(-ToGame(dBodyGetLinearVel(lift)[1]), 0.0f) * 2 * g_pSysTimer->df : 0;
-	GroundRay ray(*m_pEntity, m_Template.groundtraceadd + sinks, 0);
+	// Who has just landed on a lift that goes down is still above it, and a fast train is already ahead of where he was.
+	const QVec3 moves = lift ? GetSpeed(lift) * (2 * g_pSysTimer->df) : QVec3{};
+	GroundRay ray(*m_pEntity, m_Template.groundtraceadd + std::max(-moves.y, 0.0f), 0);
 	ray.Trace(ground);
+	if (!IsTraceHit(ray.result) && lift) {
+		static constexpr f32 BESIDE =
+			60; // somebody may have pushed him half over its edge. But who only touches it from a quay stays there
+		ray.Move({moves.x, 0, moves.z}, BESIDE);
+		ray.Trace(ground);
+	}
 	const TraceResult& hit = ray.result;
 	if (IsTraceHit(hit)) {
 		m_nGroundEntity = TEntityRef::At(hit.entity);
@@ -139,8 +151,6 @@ void CMonsterShadow::ProbeGround() {
 		if (ground && hit.entity != NO_ENTITY) {
 			StandOn(*ground, hit);
 		}
-	} else if (lift && ground->GetMover()->IsLift()) {
-		m_vLiftSpeed = GetLevelSpeed(lift); // only half of him is on it, or a fast one is already ahead of where he was
 	}
 	GroundRay sound(*m_pEntity, m_Template.groundtraceadd, SOUNDING_GROUND);
 	sound.Trace(ground);
@@ -197,7 +207,8 @@ void CMonsterShadow::RideAlong(CEntity& lift) {
 		const dReal* velocity = dBodyGetLinearVel(m_pBody);
 		dBodySetLinearVel(m_pBody, velocity[0], std::min(velocity[1], ToPhysic(speed.y)), velocity[2]);
 	} else if (dxBody* body = GetLiftBody(lift)) {
-		m_vLiftSpeed = GetLevelSpeed(body); // who lands on it isn't stopped first
+		m_vLiftSpeed = GetSpeed(body); // who lands on it isn't stopped first
+		m_vLiftSpeed.y = 0;
 	}
 	m_nLift = lift.GetRef();
 	m_vLiftOrigin = lift.origin;

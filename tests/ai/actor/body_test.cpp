@@ -187,6 +187,7 @@ properties
 	name 'friend'
 	model 'models/mifs/characters/soldier.mif'
 end
+box -1500 0 -2500  6000 200 -1600
 )");
 	CEntity* lift = g_pEM->FindEntityByName("lift");
 	REQUIRE(lift);
@@ -270,12 +271,14 @@ end
 	CHECK(player->origin.x - lift->origin.x > landed - 100);
 	lift->SetAnim("low", 0);
 	game.host.RunFrames(10);
-	// It starts at full speed, and who stands close to its rear end stays on it.
+	// It starts at full speed, and who stands close to its rear end stays on it. But it doesn't drag along who only touches it from a quay.
 	player->SetOrigin(lift->origin + QVec3{-1300, 130, 0});
+	game.actor->SetOrigin({1000, 210, -1620});
 	game.host.RunFrames(60);
 	lift->SetAnim("rush", 0);
 	game.host.RunFrames(50);
 	CHECK(player->origin.y > lift->origin.y);
+	CHECK(game.actor->origin.x < 1200);
 	lift->SetAnim("low", 0);
 	player->SetOrigin({1000, 430, 0});
 	game.host.RunFrames(10);
