@@ -196,17 +196,21 @@ TEST_CASE_FIXTURE(WalkGame, "A follower moves even when his leader's node is his
 	CHECK((hunter.m_dwActorControl & (AICS_FORWARD | AICS_BACKWARD | AICS_LEFT | AICS_RIGHT)) != 0);
 }
 
-TEST_CASE_FIXTURE(WalkGame, "A follower goes to a node on the train where his leader stands, not to the rails below it") {
+TEST_CASE_FIXTURE(WalkGame,
+                  "A follower goes to a node beside the train on which his leader stands, not to the rails below it or to a hill") {
 	auto& leader = static_cast<CActor&>(*Add(ET_ACTOR, ground.nodes[4].pos));
 	leader.SetName("leader", false);
 	if (!leader.m_pShadow) {
 		leader.m_pShadow = MakeObject<CMonsterShadow>(TAG_LEVEL);
 	}
 	leader.m_pShadow->m_nGroundEntity = TEntityRef(&flag);
-	for (const auto& [height, speed] :
-	     {std::pair(0.0f, 0.0f), {300.0f, 0.0f}, {800.0f, 0.0f}, {800.0f, 3000.0f}}) { // above the nodes on the rails
-		const bool isOnTrain = height > 0, waits = isOnTrain && speed == 0;            // nobody gets on while it drives
-		ground.nodes[5].pos.y = height + 300;
+	struct Case {
+		f32 height, speed, away; // above the nodes on the rails; of the train; how much farther the node on its height is
+	};
+	const QVec3 next = ground.nodes[5].pos;
+	for (const auto& [height, speed, away] : {Case{0, 0, 0}, {300, 0, 0}, {800, 0, 0}, {800, 3000, 0}, {800, 0, 20000}}) {
+		const bool isOnTrain = height > 0, waits = isOnTrain && speed == 0 && away == 0; // nobody gets on while it drives
+		ground.nodes[5].pos = next + QVec3{away, height + 300 - next.y, 0};
 		Place(leader, ground.nodes[4].pos + QVec3{0, height, 0});
 		leader.m_pShadow->m_dwContacts = isOnTrain ? u32(SHC_ON_LIFT) : 0u;
 		leader.m_pShadow->m_vLiftSpeed = {speed, 0, 0};

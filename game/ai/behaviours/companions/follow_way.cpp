@@ -206,7 +206,8 @@ bool CTAIBFollow::PlanWay() {
 // The path leads to his leader, because his own place may lie in a wall, beyond it or in the air. The node that is nearest to his leader
 // may be behind a wall, too, or on the rails below the train on which that one stands.
 bool CTAIBFollow::ChangeGoal() {
-	static constexpr f32 CRATE = 750; // on a higher one no node is better
+	static constexpr f32 CRATE = 750;   // on a higher one no node is better
+	static constexpr f32 BESIDE = 5000; // from a wagon without a platform his leader sees the hill across the street
 	CEntity* leader = m_Leader.Get();
 	const CEntity* vehicle = FindVehicle(leader);
 	const bool isParked = vehicle && vehicle->m_dwType == ET_TECHNICS && static_cast<const CTechnics*>(vehicle)->IsParked();
@@ -218,7 +219,10 @@ bool CTAIBFollow::ChangeGoal() {
 	const bool isParkedDeck = leader && FindPlatform(*leader) && GetDeckSpeed(*leader) == QVec3{}; // he waits where another one has left
 	const bool isBelow = isParkedDeck && m_pMoveGoal && m_pMoveGoal->pos.y < leader->origin.y;
 	if (isBelow || (isClose && IsCutOff(leader->origin, m_pMoveGoal->pos))) {
-		TakeGoal(g_pGroundNodes->FindWayTo(leader->origin, *leader, nullptr));
+		TNavNode* node = g_pGroundNodes->FindWayTo(leader->origin, *leader, nullptr);
+		if (!isBelow || (node && Distance(node->pos, leader->origin) < BESIDE)) {
+			TakeGoal(node);
+		}
 	}
 	return m_pMoveGoal != nullptr;
 }
