@@ -1,6 +1,7 @@
 #include "game/ai/behaviours/companions/follow.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 
 #include "engine/event_args.h"
@@ -134,6 +135,9 @@ bool CTAIBFollow::Evaluate() {
 
 void CTAIBFollow::FindSpot(const CEntity& leader) {
 	const bool helps = HelpsLeader(leader);
+	if (m_fFloor == FLT_MAX || (IsWalking(leader) && !FindPlatform(leader))) {
+		m_fFloor = leader.origin.y;
+	}
 	if (IsStaying(leader) && (helps || m_pActor->AIR_GetEnemyPtr()) && HasBody(leader) && IsNear(leader, m_pActor->origin)) {
 		ChoosePost(leader, helps ? m_vFight : m_pActor->AIR_LastEnemyPos());
 		m_vSpot = m_vPost;
@@ -290,6 +294,7 @@ void CTAIBFollow::Archive(CMedia& media) {
 		m_vPlace = {}; // he is given the whole time again
 		m_bChosen = false;
 		m_vLeaderPlace = {};
+		m_fFloor = FLT_MAX;
 		m_bPosted = false;
 		m_fServedTime = m_fLeaderWalked = m_fLeaderStood = m_fHelpsUntil = -1;
 		m_fLeaderTurned = 360; // whom he looks at stays where he is

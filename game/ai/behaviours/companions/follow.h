@@ -1,6 +1,8 @@
 // "follow SIDE GAIT ENTITY [DISTANCE]": stays beside an entity ("followleftside", "followrightside") or behind it ("followbehind").
 #pragma once
 
+#include <cfloat>
+
 #include "game/ai/behaviours/move/travel_words.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/entities/entity_ref.h"
@@ -101,6 +103,7 @@ private:
 	f32 m_fServedTime = -1;   // when he last had a place to shoot from
 	f32 m_fLeaderStood = -1;  // when his leader last did
 	QVec3 m_vLeaderPlace;     // where his leader has lately been, on average
+	f32 m_fFloor = FLT_MAX;   // the height from which he stepped onto a boat or lift
 	f32 m_fLeaderWalked = -1; // when his leader last did
 	f32 m_fLeaderTurned = 0;  // by how many degrees since then
 	f32 m_fLeaderHeading = 0;

@@ -118,12 +118,12 @@ void CTAIBFollow::ChoosePlace(const CEntity& leader) {
 	}
 	const CEntity* platform = FindPlatform(leader);
 	const QVec3 usual = GetSpot(leader), &here = m_pActor->origin;
-	QVec3 deck = GetDeckSpeed(*m_pActor) * g_fAIFrameTime; // level
-	if (platform && platform == FindPlatform(*m_pActor)) {
-		deck.y = usual.y - m_vUsual.y;
-	}
+	const QVec3 deck = GetDeckSpeed(*m_pActor) * g_fAIFrameTime; // level
 	m_vUsual += deck;
 	m_vSpot += deck;
+	if (platform && platform == FindPlatform(*m_pActor)) {
+		m_vUsual.y = m_vSpot.y = usual.y; // a lift
+	}
 	if (IsWalking(leader)) {
 		m_bChosen = m_bHolding = false;
 		m_vSpot = usual;
@@ -131,7 +131,7 @@ void CTAIBFollow::ChoosePlace(const CEntity& leader) {
 	}
 	const bool isSame = LevelDistance(usual, m_vUsual) <= same && std::fabs(usual.y - m_vUsual.y) <= HOP;
 	const bool isTaken = !m_bHolding && (FindNextInLine(m_vSpot) || m_pActor->AIR_IsPlaceTaken(m_vSpot));
-	const bool mayBoard = leader.origin.y < here.y + STOREY; // else the lift has gone up without him
+	const bool mayBoard = leader.origin.y < std::max(here.y + STOREY, m_fFloor + HOP); // else the lift has gone up without him
 	const bool isAboard = platform && IsOnPlatform({m_vSpot.x, leader.origin.y, m_vSpot.z}, *platform);
 	if (m_bChosen && isSame && !isTaken && (!platform || isAboard == mayBoard)) {
 		return;
