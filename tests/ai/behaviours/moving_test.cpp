@@ -194,6 +194,7 @@ TEST_CASE_FIXTURE(WalkGame, "A follower moves even when his leader's node is his
 	g_nAIFrame++;
 	CHECK(attack->Evaluate());
 	CHECK((hunter.m_dwActorControl & (AICS_FORWARD | AICS_BACKWARD | AICS_LEFT | AICS_RIGHT)) != 0);
+	CHECK(static_cast<CTAIBaseBehavior*>(attack)->m_flNodeTime > g_fAITime); // or he would close it to everybody
 }
 
 TEST_CASE_FIXTURE(WalkGame,

@@ -182,7 +182,8 @@ bool CTAIBFollow::PlanWay() {
 	if (m_pCurrent == m_pMoveGoal || isNearer) {
 		// The two may be on two sides of a wall, and nearest to the same node.
 		if (!m_bCutOff || !GoRound()) {
-			SetState(EXACT_MOVE); // if he is far from his place, he first goes to the node
+			UpdateNodeTime(); // if he is far from his place, he first goes to the node
+			SetState(EXACT_MOVE);
 		}
 		return true;
 	}
