@@ -75,6 +75,7 @@ private:
 	const QVec3& GetPlace() const;
 	bool IsComrade(const CMonster& other) const;
 	bool Serves(const CEntity& leader, const QVec3& place, const QVec3& enemy, f32 margin) const;
+	static bool IsAshore(const CEntity& leader, const QVec3& place);
 	bool IsNear(const CEntity& leader, const QVec3& place) const;
 	bool IsBeside(const CEntity& leader, const QVec3& place, const QVec3& enemy, f32 sidestep) const;
 	bool IsInTheWay(const QVec3& place, const QVec3& enemy) const;

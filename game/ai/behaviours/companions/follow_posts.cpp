@@ -60,11 +60,17 @@ bool CTAIBFollow::Serves(const CEntity& leader, const QVec3& place, const QVec3&
 	return CanShoot(place, enemy) || CanShoot(place, enemy + HEAD);
 }
 
-// Beside a boat or lift he isn't near his leader on it, who may leave with it at any time.
+// Beside the boat or lift on which his leader stands, who may leave with it at any time.
+bool CTAIBFollow::IsAshore(const CEntity& leader, const QVec3& place) {
+	const CEntity* platform = FindPlatform(leader);
+	return platform && !IsAboard(place, leader, *platform);
+}
+
+// Ashore only while his leader shoots, because there may be no room on board from which all can.
 bool CTAIBFollow::IsNear(const CEntity& leader, const QVec3& place) const {
 	static constexpr f32 FARTHER = 4500; // than he is told
-	const CEntity* platform = FindPlatform(leader);
-	return Distance(place, leader.origin) <= GetDistanceFrom(leader) + FARTHER && (!platform || IsAboard(place, leader, *platform));
+	const bool isLeaving = g_fAITime >= m_fHelpsUntil || GetDeckSpeed(leader) != QVec3{};
+	return Distance(place, leader.origin) <= GetDistanceFrom(leader) + FARTHER && !(isLeaving && IsAshore(leader, place));
 }
 
 // Whether he is near his leader there, but not before his gun. When his leader sidesteps, he comes nearer to that.
@@ -101,7 +107,7 @@ static f32 GetRoom(const QVec3& from, const QVec3& direction, f32 most) {
 // Beside his leader, as far as the walls allow, or a node or a step aside from it. His leader's own height keeps him off other storeys.
 // False when he can't shoot from there.
 bool CTAIBFollow::FindPost(const CEntity& leader, const QVec3& enemy) {
-	static constexpr f32 WAY = 9000, LEVEL = 250, ASIDE = 1200, NARROW = 4000, AT_EDGE = 2000, SILENT = 18000, BODY = 600;
+	static constexpr f32 WAY = 9000, LEVEL = 250, ASIDE = 1200, NARROW = 4000, AT_EDGE = 2000, ASHORE = 8000, SILENT = 18000, BODY = 600;
 	const QVec3 ahead = Normalized({enemy.x - leader.origin.x, 0, enemy.z - leader.origin.z}), side = {-ahead.z, 0, ahead.x};
 	const f32 distance = GetDistanceFrom(leader);
 	f32 least = 2 * SILENT;
@@ -119,6 +125,7 @@ bool CTAIBFollow::FindPost(const CEntity& leader, const QVec3& enemy) {
 			return;
 		}
 		cost += Serves(leader, place, enemy, MARGIN) ? 0 : Serves(leader, place, enemy, 0) ? AT_EDGE : SILENT;
+		cost += IsAshore(leader, place) ? ASHORE : 0;
 		if (cost < least && !IsCutOff(ground, place) && !IsInTheAir(place)) {
 			cost += cost >= SILENT || hasView(place) ? 0 : NARROW;
 			if (cost < least) {
@@ -130,6 +137,9 @@ bool CTAIBFollow::FindPost(const CEntity& leader, const QVec3& enemy) {
 	m_vPost = leader.origin - ahead * GetRoom(leader.origin, -ahead, distance);
 	if (!IsNear(leader, m_vPost)) {
 		m_vPost = m_pActor->origin;
+	}
+	if (IsAshore(leader, m_pActor->origin)) {
+		consider(leader.origin, m_pActor->origin, Distance(m_pActor->origin, leader.origin));
 	}
 	for (f32 turn : {0.9f, 0.3f, 0.0f, -0.6f, -3.0f}) {
 		for (const QVec3& direction : {Normalized(side + ahead * turn), Normalized(ahead * turn - side)}) {
@@ -166,7 +176,7 @@ void CTAIBFollow::ChoosePost(const CEntity& leader, const QVec3& enemy) {
 	m_fServedTime = g_fAITime;
 	m_bPosted = true;
 	const bool isFree = IsBeside(leader, here, enemy, 0) && !IsInTheWay(here, enemy) && !IsCutOff(leader.origin, here);
-	m_bServed = isFree && Serves(leader, here, enemy, MARGIN);
+	m_bServed = isFree && !IsAshore(leader, here) && Serves(leader, here, enemy, MARGIN);
 	if (m_bServed || (!(m_bServed = FindPost(leader, enemy)) && isFree)) {
 		m_vPost = here;
 	}
