@@ -148,11 +148,12 @@ void CMonsterShadow::DriveByMode() {
 	dJointSetCommonParam(m_pJoint, dParamCFM, isOffGround ? HARD : m_Template.jointvelcfm);
 	switch (m_nMoveMode) {
 	case MSJM_GROUND_MOVING:
-		if (m_bDriveByDirection) {
+		if (m_bDriveByDirection && m_vLiftSpeed == QVec3()) { // the line stays behind a boat, and he with it
 			DriveAlongLine();
 		} else {
 			DriveOnGround();
 		}
+		m_bDriveByDirection = false;
 		break;
 	case MSJM_DEAD: DriveOnGround(); break;
 	case MSJM_LADDER_MOVING: DriveOnLadder(); break;
@@ -243,7 +244,6 @@ void CMonsterShadow::DriveAlongLine() {
 	dJointSetVelocityDirection(m_pJoint, JointVector::Direction(m_vDriveDir).values, ToPhysic(std::hypot(m_fMoveSpeed, m_fSideSpeed)),
 	                           JointVector::Place(m_vDrivePoint).values);
 	JumpAndRide();
-	m_bDriveByDirection = false;
 }
 
 void CMonsterShadow::JumpAndRide() {
