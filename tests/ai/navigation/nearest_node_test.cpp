@@ -33,8 +33,11 @@ TEST_CASE("who is stuck gets a node that leads on, beside all walls, and not far
 	entity->localBox = {{-100, 0, -100}, {100, 500, 100}};
 	CHECK(game.ground.FindWayOut(entity->origin, *entity, nullptr)->id == 3);
 	game.ground.nodes[3].pos.y = -400; // he can step down from a stage, but nobody steps up to him
+	game.ground.nodes[4].pos = {-2500, 300, 0};
 	CHECK(game.ground.FindWayOut(entity->origin, *entity, nullptr)->id == 3);
-	CHECK(!game.ground.FindWayTo(entity->origin, *entity, nullptr));
+	CHECK(game.ground.FindWayTo(entity->origin, *entity, nullptr)->id == 4);
+	game.ground.nodes[4].linkCount = 0;
+	CHECK(game.ground.FindWayTo(entity->origin, *entity, nullptr)->id == 3);
 	game.ground.nodes[3].linkCount = 0;
 	CHECK(!game.ground.FindWayOut(entity->origin, *entity, nullptr));
 }

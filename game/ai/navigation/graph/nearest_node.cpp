@@ -143,13 +143,15 @@ TNavNode* CNodeStorage::FindWay(const QVec3& here, CEntity& entity, QVec3* corne
 	return free;
 }
 
+static constexpr f32 LEAP = 900; // as far as people step down
+
 TNavNode* CNodeStorage::FindWayOut(const QVec3& here, CEntity& entity, QVec3* corner, const TNavNode* joined) {
-	static constexpr f32 LEAP = 900; // as far as he steps down
 	return FindWay(here, entity, corner, joined, LEAP);
 }
 
 TNavNode* CNodeStorage::FindWayTo(const QVec3& place, CEntity& entity, QVec3* corner) {
-	return FindWay(place, entity, corner, nullptr, std::max(sv_level_upstep.Float(), 1.0f));
+	TNavNode* node = FindWay(place, entity, corner, nullptr, std::max(sv_level_upstep.Float(), 1.0f));
+	return node ? node : FindWay(place, entity, corner, nullptr, LEAP); // to the foot of a stage without steps, not behind the wall
 }
 
 // A file may name a cell among its neighbours more than once.

@@ -86,7 +86,7 @@ public:
 	// With a corner it may also be a node to which he first has to go round that corner; otherwise the corner isn't changed. With "joined" it
 	// is one that has a way to that node, and is on the same ground as he.
 	TNavNode* FindWayOut(const QVec3& here, CEntity& entity, QVec3* corner, const TNavNode* joined = nullptr);
-	// The same for a place to which he is to come. He steps down farther than up, so the node may be less far below it.
+	// The same for a place to which he is to come. He steps down farther than up, so lower nodes only count if there is no other.
 	TNavNode* FindWayTo(const QVec3& place, CEntity& entity, QVec3* corner);
 	// For code that holds a COpenListUse: returns nodes by ascending key. openCount is the number of waiting nodes.
 	void PushCandidate(const TNavNode& node, f32 key);
