@@ -66,7 +66,7 @@ bool CTAIBaseBehavior::IsPushedBehindWall(const TNavNode& node) {
 }
 
 bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
-	static constexpr f32 ON_THE_NODE = 50;
+	static constexpr f32 ON_THE_NODE = 50, BESIDE_IT = 150; // when furniture beside it leaves his body no room there
 	const QVec3& origin = m_pActor->origin;
 	const QVec3& before = m_pActor->m_vFrameStartOrigin;
 	if (node.id == m_nWayOut) {
@@ -86,7 +86,8 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 	const bool comesByLift = m_pLink && m_pPrevious && LeadsUpByLift(*m_pPrevious, node); // and leaves it straight ahead
 	if (node.flags & NNF_EXACT) {
 		// A runner would pass it with his next step.
-		return isThere && PointSegmentDistance(OnMap(node.pos), OnMap(before), OnMap(origin)) < ON_THE_NODE;
+		const f32 tolerance = m_flBlockedSince > 0 ? BESIDE_IT : ON_THE_NODE;
+		return isThere && PointSegmentDistance(OnMap(node.pos), OnMap(before), OnMap(origin)) < tolerance;
 	}
 	const BBox& box = *m_pActor->GetWorldBox();
 	const auto isInside = [&box](const QVec3& point) {

@@ -343,6 +343,15 @@ TEST_CASE_FIXTURE(MovementGame, "He cuts the corner at a node, but not where ste
 	MoveTo({2400, 0, 0});
 	StartPath(3, 1);
 	CHECK(walker->m_pCurrent == &ground.nodes[1]);
+
+	// A cupboard may leave him no room on an exact node.
+	ground.nodes[1].flags |= NNF_EXACT;
+	MoveTo({2900, 0, 0});
+	MoveTo({2900, 0, 0});
+	for (const bool isBlocked : {false, true}) {
+		walker->m_flBlockedSince = isBlocked ? 1 : 0;
+		CHECK(walker->IsNodeReached(ground.nodes[1]) == isBlocked);
+	}
 }
 
 TEST_CASE("He leaps over a gap once and with a run-up") {
