@@ -167,10 +167,14 @@ void CTAIBFollow::SetState(State state) {
 	}
 	if (state == MOVE_TO_POINT && m_eState != MOVE_TO_POINT) {
 		static constexpr f32 OLD = 5; // seconds
+		// Meanwhile he didn't walk to the node: he hasn't failed to reach it, and mustn't close it to everybody.
+		m_flBlockedSince = 0;
 		if (m_pCurrent && m_pCurrent->id == m_nWayOut && g_fAITime - m_flPathSearchTime > OLD) {
 			ReleasePath(); // it would lead him back to where he was once stuck
 		} else if (g_fAITime > m_flNodeTime) {
-			m_dwState |= AIBS_PATHNOTACTUAL; // he hasn't failed to reach the node: he didn't walk there meanwhile
+			m_dwState |= AIBS_PATHNOTACTUAL;
+		} else {
+			UpdateNodeTime();
 		}
 	}
 	m_eState = state;
