@@ -66,11 +66,13 @@ bool CTAIBFollow::IsAshore(const CEntity& leader, const QVec3& place) {
 	return platform && !IsAboard(place, leader, *platform);
 }
 
-// Ashore only while his leader shoots, because there may be no room on board from which all can.
+// Ashore only while his leader shoots, because there may be no room on board from which all can. But on the brink of a lift that is up others
+// would push him down.
 bool CTAIBFollow::IsNear(const CEntity& leader, const QVec3& place) const {
 	static constexpr f32 FARTHER = 4500; // than he is told
 	const bool isLeaving = g_fAITime >= m_fHelpsUntil || GetDeckSpeed(leader) != QVec3{};
-	return Distance(place, leader.origin) <= GetDistanceFrom(leader) + FARTHER && !(isLeaving && IsAshore(leader, place));
+	return Distance(place, leader.origin) <= GetDistanceFrom(leader) + FARTHER &&
+	       !(IsAshore(leader, place) && (isLeaving || LeadsOverEdge(place, place - leader.origin)));
 }
 
 // Whether he is near his leader there, but not before his gun. When his leader sidesteps, he comes nearer to that.
