@@ -222,7 +222,7 @@ void CTAIBFollow::Rest(bool holds) {
 }
 
 void CTAIBFollow::ChooseState(const CEntity& leader) {
-	static constexpr f32 THERE = 50, LAST_STEP = 300, AHEAD = 700;
+	static constexpr f32 THERE = 50, LAST_STEP = 300, AHEAD = 700, STEP = 300;
 	if (m_pActor->m_pShadow && m_pActor->m_pShadow->GetPassengerData()) {
 		SetState(WAIT); // he rides, perhaps beside his leader, and keeps his seat
 		return;
@@ -247,7 +247,8 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 		Rest(false);
 		return;
 	}
-	const bool isBeyondEdge = distance > AHEAD && LeadsOverEdge(m_pActor->origin, m_vSpot - m_pActor->origin);
+	const bool mayHopDown = m_bPosted || m_vSpot.y < m_pActor->origin.y - STEP; // after his leader, or in a fight
+	const bool isBeyondEdge = !mayHopDown && distance > AHEAD && LeadsOverEdge(m_pActor->origin, m_vSpot - m_pActor->origin);
 	m_bCutOff |= isBeyondEdge; // round the corner onto a bridge he would step off its side
 	bool isFar = distance > FAR || m_bCutOff;
 	if (m_bPosted || (isStanding && isNear)) { // from open stairs the straight way to a post leads over their side
