@@ -174,7 +174,9 @@ void CTAIBFollow::SetState(State state) {
 		} else if (g_fAITime > m_flNodeTime) {
 			m_dwState |= AIBS_PATHNOTACTUAL;
 		} else {
+			const f32 before = m_flNodeTime;
 			UpdateNodeTime();
+			m_flNodeTime = std::max(m_flNodeTime, before); // close to the node it would be over at once
 		}
 	}
 	m_eState = state;
