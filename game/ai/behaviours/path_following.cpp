@@ -182,9 +182,9 @@ void CTAIBaseBehavior::MarkClimbLink() {
 	}
 }
 
-// He gets three times as long when he comes from the wrong side.
+// He gets three times as long when he comes from the wrong side. On a short link, such as on winding stairs, a runner stands to turn first.
 void CTAIBaseBehavior::UpdateNodeTime() {
-	static constexpr f32 SLOW = 0.01f, USUAL_SPEED = 1000;
+	static constexpr f32 SLOW = 0.01f, USUAL_SPEED = 1000, TO_TURN_AND_START = 1.5f;
 	if (!m_pCurrent) {
 		return;
 	}
@@ -193,7 +193,7 @@ void CTAIBaseBehavior::UpdateNodeTime() {
 	const f32 speed = hasSpeed ? m_pActor->m_flVelocity : USUAL_SPEED;
 	m_pTimedNode = m_pCurrent;
 	const f32 cosine = CosineBetween(isMoving ? m_pActor->m_vVelocity : m_pActor->m_vForward, way);
-	m_flNodeTime = g_fAITime + (3 - cosine) * VectorLength(way) / speed;
+	m_flNodeTime = g_fAITime + std::max((3 - cosine) * VectorLength(way) / speed, TO_TURN_AND_START);
 }
 
 bool CTAIBaseBehavior::SkipPassedNode() {

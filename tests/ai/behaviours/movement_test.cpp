@@ -81,6 +81,10 @@ TEST_CASE_FIXTURE(MovementGame, "A node that isn't reached in time is closed for
 	const i32 node = walker->m_pCurrent->id;
 	CHECK(!walker->PathNotActual({}));
 	walker->m_dwState &= ~AIBS_CHECKTARGETMOVE;
+	actor.m_dwActorControl |= AICS_MOVE;
+	actor.m_flVelocity = 100000;
+	walker->UpdateNodeTime();
+	CHECK(walker->m_flNodeTime > g_fAITime + 1.4f); // a runner stands for so long before a sharp bend
 	CEntity& other = *Add(ET_ACTOR);
 	actor.dwFlags &= ~EF_HIDDEN;
 	other.dwFlags &= ~EF_HIDDEN;
