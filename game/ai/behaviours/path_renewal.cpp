@@ -252,8 +252,11 @@ bool CTAIBaseBehavior::IsBlocked() const {
 	return LevelDistance(m_pActor->origin, m_pActor->m_vFrameStartOrigin) < SLOW * GetGaitSpeed() * g_fAIFrameTime;
 }
 
+// Who pushes into a gap that is too narrow for him bounces back a little again and again, or turns round in it.
 void CTAIBaseBehavior::NoteProgress(bool walks) {
-	const bool isBlocked = walks && !m_pActor->IsChangingMoveAnimation() && IsBlocked();
+	static constexpr f32 PATIENCE = 1;
+	const bool bounces = m_flBlockedSince > 0 && m_flHeldUpFor > PATIENCE;
+	const bool isBlocked = walks && (bounces || (!m_pActor->IsChangingMoveAnimation() && IsBlocked()));
 	m_flBlockedSince = !isBlocked ? 0 : m_flBlockedSince > 0 ? m_flBlockedSince : g_fAITime;
 }
 

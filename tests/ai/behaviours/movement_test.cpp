@@ -200,22 +200,27 @@ TEST_CASE("Who has been pushed past a node on the other side of a wall looks for
 	}
 }
 
-TEST_CASE_FIXTURE(MovementGame, "An actor who walks against something looks for another way, also when he has rested before it") {
+TEST_CASE_FIXTURE(MovementGame,
+                  "An actor who walks against something looks for another way, also when he has rested before it, or bounces back") {
+	struct Case {
+		f32 heldUpFor, bounce, time;
+	};
 	DrawLine();
-	for (const f32 heldUpFor : {0.0f, 20.0f}) {
+	for (const auto& [heldUpFor, bounce, time] : {Case{0, 0, 1.6f}, {20, 0, 1.6f}, {20, 150, 1.6f}, {0, 150, 2.6f}}) {
 		CAPTURE(heldUpFor);
+		CAPTURE(bounce);
 		StartPath(3);
 		const i32 node = walker->m_pCurrent->id;
 		walker->m_dwState &= ~AIBS_CHECKTARGETMOVE;
-		walker->m_vLastPlace = actor.origin;
+		const QVec3 place = walker->m_vLastPlace = actor.origin;
 		walker->m_flHeldUpFor = heldUpFor;
 		actor.channels[0].frameMotion.x = 200;
 		const f32 start = g_fAITime;
-		while (!walker->PathNotActual({}) && g_fAITime < start + 5) {
+		for (i32 frame = 0; !walker->PathNotActual({}) && g_fAITime < start + 5; frame++) {
 			walker->MoveAlongPath(false);
-			MoveTo(actor.origin);
+			MoveTo(place + QVec3{frame % 4 == 0 ? bounce : 0, 0, 0});
 		}
-		CHECK(g_fAITime - start == doctest::Approx(1.6).epsilon(0.1));
+		CHECK(g_fAITime - start == doctest::Approx(time).epsilon(0.1));
 		CHECK((ground.states[node].flags & NSF_UNPASSABLE));
 	}
 }
