@@ -139,8 +139,8 @@ void CMonsterShadow::ProbeGround() {
 	GroundRay ray(*m_pEntity, m_Template.groundtraceadd + std::max(-moves.y, 0.0f), 0);
 	ray.Trace(ground);
 	if (!IsTraceHit(ray.result) && lift) {
-		static constexpr f32 BESIDE =
-			60; // somebody may have pushed him half over its edge. But who only touches it from a quay stays there
+		// Somebody may have pushed him half over its edge. But who only touches it from a quay stays there.
+		static constexpr f32 BESIDE = 60;
 		ray.Move({moves.x, 0, moves.z}, BESIDE);
 		ray.Trace(ground);
 	}

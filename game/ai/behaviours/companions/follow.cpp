@@ -60,10 +60,14 @@ void CTAIBFollow::Stop() {
 	m_NoEscape.PutBackFlag(m_pActor->m_dwActorSettings, AIAP_NOESCAPEPRJ);
 }
 
+const CMonsterShadow* CTAIBFollow::GetBody(const CEntity& who) {
+	return HasBody(who) ? static_cast<const CMonster&>(who).m_pShadow : nullptr;
+}
+
 // Also on a boat that drives, on a lift that rises, or hopping on the spot.
 bool CTAIBFollow::IsStanding(const CEntity& leader) {
 	static constexpr f32 STANDS = 100;
-	const CMonsterShadow* body = HasBody(leader) ? static_cast<const CMonster&>(leader).m_pShadow : nullptr;
+	const CMonsterShadow* body = GetBody(leader);
 	if (body && body->m_vLiftSpeed != QVec3{}) {
 		return body->m_fMoveSpeed == 0 && body->m_fSideSpeed == 0;
 	}
@@ -72,7 +76,7 @@ bool CTAIBFollow::IsStanding(const CEntity& leader) {
 
 // Who hops on a slope slides a little as he lands.
 bool CTAIBFollow::IsWalking(const CEntity& leader) {
-	const CMonsterShadow* body = leader.m_dwType == ET_PLAYER ? static_cast<const CMonster&>(leader).m_pShadow : nullptr;
+	const CMonsterShadow* body = leader.m_dwType == ET_PLAYER ? GetBody(leader) : nullptr;
 	return !IsStanding(leader) && (!body || body->m_fMoveSpeed != 0 || body->m_fSideSpeed != 0);
 }
 
@@ -83,7 +87,7 @@ bool CTAIBFollow::HasBody(const CEntity& leader) {
 
 // Of the boat or platform that carries him.
 QVec3 CTAIBFollow::GetDeckSpeed(const CEntity& who) {
-	const CMonsterShadow* body = HasBody(who) ? static_cast<const CMonster&>(who).m_pShadow : nullptr;
+	const CMonsterShadow* body = GetBody(who);
 	return body ? body->m_vLiftSpeed : QVec3{};
 }
 
@@ -109,7 +113,7 @@ bool CTAIBFollow::Evaluate() {
 	InvalidateNodeDistance();
 	FindSpot(*leader);
 	ChooseState(*leader);
-	const CMonsterShadow* body = HasBody(*leader) ? static_cast<const CMonster*>(leader)->m_pShadow : nullptr;
+	const CMonsterShadow* body = GetBody(*leader);
 	const bool isSteering = body && GetGameTime() < body->m_nInputUntil; // he may press against somebody, and not get on
 	if ((isSteering && !m_pActor->AIR_GetEnemyPtr()) || !IsStanding(*leader) || m_eState == EXACT_MOVE) {
 		m_pActor->YieldToPlayers();

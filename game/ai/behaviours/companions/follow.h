@@ -8,6 +8,7 @@
 #include "game/entities/entity_ref.h"
 
 class CMonster;
+class CMonsterShadow;
 
 class CTAIBFollow : public CTAIBaseBehavior {
 public:
@@ -35,6 +36,7 @@ private:
 	static bool IsStanding(const CEntity& leader);
 	static bool IsWalking(const CEntity& leader);
 	static bool HasBody(const CEntity& leader);
+	static const CMonsterShadow* GetBody(const CEntity& who); // null for a marker
 	static QVec3 GetDeckSpeed(const CEntity& who);
 	static const CEntity* FindVehicle(CEntity* leader);
 	void FindSpot(const CEntity& leader);
@@ -60,6 +62,7 @@ private:
 	static const CEntity* FindPlatform(const CEntity& leader);
 	static bool IsAboard(const QVec3& place, const CEntity& leader, const CEntity& platform);
 	void ChoosePlace(const CEntity& leader);
+	bool IsFree(const QVec3& place, const QVec3& centre, const CEntity& leader, const CEntity* platform, bool aboard) const;
 	QVec3 FindPlaceBeside(const CEntity& leader, const CEntity* platform, bool aboard) const;
 
 	// follow_in_fight.cpp

@@ -98,7 +98,7 @@ const CTAIBFollow* CTAIBFollow::FindNextInLine(const QVec3& place) const {
 
 // What his leader stands on, if it may take him away: a boat or a lift.
 const CEntity* CTAIBFollow::FindPlatform(const CEntity& leader) {
-	const CMonsterShadow* body = HasBody(leader) ? static_cast<const CMonster&>(leader).m_pShadow : nullptr;
+	const CMonsterShadow* body = GetBody(leader);
 	return body && (body->m_dwContacts & SHC_ON_LIFT) ? body->m_nGroundEntity.Get() : nullptr;
 }
 
@@ -148,27 +148,31 @@ void CTAIBFollow::ChoosePlace(const CEntity& leader) {
 	}
 }
 
+// Whether he can stand there: aboard his leader's platform, or on the ground, but not under it. The centre is his leader's place, at the height
+// at which he looks.
+bool CTAIBFollow::IsFree(const QVec3& place, const QVec3& centre, const CEntity& leader, const CEntity* platform, bool aboard) const {
+	static constexpr f32 CLEAR = 400; // of a lift that comes down
+	if (FindNextInLine(place)) {
+		return false;
+	}
+	if (platform && aboard) {
+		return IsAboard(place, leader, *platform);
+	}
+	const QVec3 edge = place - Normalized(place - centre) * CLEAR;
+	const bool isUnderLift = platform && IsOnPlatform({edge.x, leader.origin.y, edge.z}, *platform);
+	const bool isVehicle = leader.m_dwType == ET_TECHNICS; // nobody steps out of its middle
+	return !isUnderLift && !IsCutOff(centre, place) && (isVehicle || CanStandAt(*m_pActor, place, centre));
+}
+
 // His usual place, or where he stands, or else the nearest one beside his leader. Behind one who has just gone on board is the quay, and the
 // boat would leave without his companions. If that has no room they wait before it, each in a place of his own.
 QVec3 CTAIBFollow::FindPlaceBeside(const CEntity& leader, const CEntity* platform, bool aboard) const {
-	static constexpr f32 CLEAR = 400;                       // of a lift that comes down
 	static constexpr f32 IN_LINE = 5000, TOO_CLOSE = 10000; // only where there is no room beside each other
 	static constexpr f32 STEP = 350, ROUND = 8000;          // the way down a steep bank may be long
 	const QVec3& here = m_pActor->origin;
 	const bool waits = platform && !aboard;
 	const QVec3 centre = {leader.origin.x, waits ? here.y : leader.origin.y, leader.origin.z};
-	const auto isFree = [&](const QVec3& place) {
-		if (FindNextInLine(place)) {
-			return false;
-		}
-		if (platform && aboard) {
-			return IsAboard(place, leader, *platform);
-		}
-		const QVec3 edge = place - Normalized(place - centre) * CLEAR;
-		const bool isUnderLift = platform && IsOnPlatform({edge.x, leader.origin.y, edge.z}, *platform);
-		const bool isVehicle = leader.m_dwType == ET_TECHNICS; // nobody steps out of its middle
-		return !isUnderLift && !IsCutOff(centre, place) && (isVehicle || CanStandAt(*m_pActor, place, centre));
-	};
+	const auto isFree = [&](const QVec3& place) { return IsFree(place, centre, leader, platform, aboard); };
 	const bool isExact = !HasBody(leader); // a marker is often close to a wall, and he is wanted just there
 	if (isExact ? !FindNextInLine(m_vUsual) : isFree(m_vUsual)) {
 		return m_vUsual;
