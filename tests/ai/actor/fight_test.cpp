@@ -102,7 +102,8 @@ TEST_CASE("Aiming turns the body first, and the legs when that isn't enough") {
 
 TEST_CASE("The weapon in his hands is raised with his aim") {
 	static constexpr f32 A_LITTLE_UP = 8; // from 10 degrees on the direction of the aim is used instead of the weapon's
-	IdleMindGame game("addweapon k98");
+	static constexpr f32 WALL = 5000;
+	IdleMindGame game("addweapon k98", "box -9000 0 5000  9000 2500 5050\nbox -9000 0 -5050  9000 2500 -5000\n");
 	CActor& actor = *game.actor;
 	actor.AIC_SelectWeaponById(EWI_K98);
 	game.host.RunFrames(60);
@@ -117,6 +118,14 @@ TEST_CASE("The weapon in his hands is raised with his aim") {
 	// Who touches him stands beside the muzzle, and is a target all the same.
 	static constexpr QVec3 CHEST = {600, 1300, 0};
 	CHECK(actor.IsPointInTopLimit(actor.origin + CHEST));
+
+	// Close beside a thin wall his shots don't begin on its other side.
+	static constexpr f32 AT_HIS_SIDE = 50;
+	const f32 aside = actor.GetAttackOrigin().z - actor.origin.z;
+	REQUIRE(std::fabs(aside) > AT_HIS_SIDE);
+	actor.SetOrigin({0, actor.origin.y, std::copysign(WALL - AT_HIS_SIDE, aside)});
+	actor.ResetSeenEntities();
+	CHECK(std::fabs(actor.GetAttackOrigin().z) < WALL);
 }
 
 TEST_CASE("An attack's animation depends on weapon, gait and stance, and the attack ends with it") {

@@ -9,6 +9,7 @@
 #include "engine/world.h"
 #include "game/ai/actor/actor.h"
 #include "game/core/ai_cvars.h"
+#include "game/weapons/shots/weapon_traces.h"
 #include "game/weapons/weapon_manager.h"
 
 static f32 GetDegreesBetween(const QVec3& a, const QVec3& b) {
@@ -53,6 +54,13 @@ bool CActor::FindMuzzle(QMatrix4& out) {
 	return true;
 }
 
+// Whether a wall or a door's leaf is between his middle and the muzzle beside it.
+static bool IsBehindWall(const QVec3& muzzle, const QVec3& middle, const CActor& actor) {
+	TraceResult hit{};
+	WeaponTraceLineA(hit, &actor, ET_MONSTER, middle, muzzle, {});
+	return hit.startSolid || hit.fraction < 1;
+}
+
 // Moves the muzzle back to beside the actor's middle, so that a shot can't begin behind a near wall.
 bool CActor::TakeMuzzle() {
 	static constexpr f32 MARGIN = 1.5f; // factor for the width
@@ -72,8 +80,10 @@ bool CActor::TakeMuzzle() {
 	const QVec3 start = MatrixGetTranslation(muzzle), beside = {start.x - origin.x, 0, start.z - origin.z};
 	m_vAttackStart = start - m_vAimDir * Dot(beside, m_vAimDir);
 	const BBox body = BBoxScaleHorizontal(BBoxMoved(*GetLocalBox(), origin), MARGIN);
-	if (!BBoxContainsPoint(body, m_vAttackStart)) {
-		CMonster::GetAttackStartPosition(m_vAttackStart);
+	QVec3 middle;
+	CMonster::GetAttackStartPosition(middle);
+	if (!BBoxContainsPoint(body, m_vAttackStart) || IsBehindWall(m_vAttackStart, middle, *this)) {
+		m_vAttackStart = middle;
 	}
 	return true;
 }
