@@ -281,7 +281,7 @@ TEST_CASE("A wall in the way pushes an actor straight back, but nothing that he 
 }
 
 TEST_CASE("Somebody in the way pushes an actor aside, but not where benches leave no room for that, or walls and he makes no way") {
-	for (const std::string party : {"nazi", "neutral"}) {
+	for (const std::string party : {"nazi", "neutral", "rebel"}) {
 		for (const std::string benches : {"", "box -1850 0 0  -650 400 2000\nbox 1050 0 0  2250 400 2000\n"}) {
 			CAPTURE(party);
 			CAPTURE(benches);

@@ -169,16 +169,14 @@ TraceResult TObstacleSensor::FindWay(CActor& actor, const QVec3& start, const QV
 	return farthest;
 }
 
-// Whether a wall, a table, a ledge or the next one of a row is right beside a friend or somebody neutral who is in the way, on the side to
-// which he pushes the actor. There they would hold each other up, or the actor would fall down, so they go through one another. Only
+// Whether a wall, a table, a ledge or the next one of a row is right beside somebody who is in the way, on the side to which he pushes the actor. There they would hold each other up, or the actor would fall down, so they go through one another. Only
 // friends go through a player. He also shoots from behind a doorway, and whoever went round him would only reach the wall beside it.
 static bool LeavesNoRoom(const CActor& actor, CEntity& other, const QVec3& push, const QVec3& wish) {
 	static constexpr f32 WIDTH = 400, AHEAD = 1200, NEXT_ONE = 850;             // WIDTH: half a body
 	static constexpr BBox BODY = {{-WIDTH, 330, -WIDTH}, {WIDTH, 1000, WIDTH}}; // above steps
 	static constexpr QVec3 KNEE = {0, 600, 0}, LEDGE = {0, 400, 0};             // up which he couldn't step again
 	const CMonster* person = other.m_dwType & (ET_ACTOR | ET_PLAYER) ? other.GetMonster() : nullptr;
-	const i32 party = i32(actor.m_nParty), otherParty = person ? i32(person->m_nParty) : EAP_UNKNOWN;
-	if (!person || (other.m_dwType == ET_PLAYER ? !IsFriendParty(otherParty, party) : IsEnemyParty(otherParty, party))) {
+	if (!person || (other.m_dwType == ET_PLAYER && !IsFriendParty(i32(person->m_nParty), i32(actor.m_nParty)))) {
 		return false;
 	}
 	const auto isWalled = [](const QVec3& from, const QVec3& to) {
