@@ -367,7 +367,7 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	const EStopKind stop = NeedStop();
 	const bool rests = stop == ESK_GO && !stands && (waitsForPlatform || RestsBeforeObstacle());
 	const bool waits = HasWaitedLong(stop != ESK_GO);
-	NoteProgress((stop == ESK_GO || NeedStopForAngle()) && !rests);
+	NoteProgress(stop == ESK_GO && !rests);
 	ApplyMoveDirectionBits();
 	if (rests) {
 		if (waitsForPlatform && m_pActor->channels[0].frameMotion != QVec3{}) {

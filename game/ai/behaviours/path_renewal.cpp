@@ -254,9 +254,9 @@ bool CTAIBaseBehavior::IsBlocked() const {
 
 // Who pushes into a gap that is too narrow for him bounces back a little again and again, or turns round in it.
 void CTAIBaseBehavior::NoteProgress(bool walks) {
-	static constexpr f32 PATIENCE = 1;
+	static constexpr f32 PATIENCE = 2; // those who jostle each other in a doorway get on sooner
 	const bool bounces = m_flBlockedSince > 0 && m_flHeldUpFor > PATIENCE;
-	const bool isBlocked = walks && (bounces || (!m_pActor->IsChangingMoveAnimation() && IsBlocked()));
+	const bool isBlocked = bounces ? walks || NeedStopForAngle() : walks && !m_pActor->IsChangingMoveAnimation() && IsBlocked();
 	m_flBlockedSince = !isBlocked ? 0 : m_flBlockedSince > 0 ? m_flBlockedSince : g_fAITime;
 }
 

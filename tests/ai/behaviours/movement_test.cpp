@@ -206,7 +206,7 @@ TEST_CASE_FIXTURE(MovementGame,
 		f32 heldUpFor, bounce, time;
 	};
 	DrawLine();
-	for (const auto& [heldUpFor, bounce, time] : {Case{0, 0, 1.6f}, {20, 0, 1.6f}, {20, 150, 1.6f}, {0, 150, 2.6f}}) {
+	for (const auto& [heldUpFor, bounce, time] : {Case{0, 0, 1.6f}, {20, 0, 1.6f}, {20, 150, 1.6f}, {0, 150, 3.6f}}) {
 		CAPTURE(heldUpFor);
 		CAPTURE(bounce);
 		StartPath(3);
@@ -223,6 +223,15 @@ TEST_CASE_FIXTURE(MovementGame,
 		CHECK(g_fAITime - start == doctest::Approx(time).epsilon(0.1));
 		CHECK((ground.states[node].flags & NSF_UNPASSABLE));
 	}
+
+	// But not who only turns to his way.
+	StartPath(3);
+	walker->m_flHeldUpFor = 0;
+	actor.m_LegsYaw.current = 180;
+	MoveTo(actor.origin);
+	walker->MoveAlongPath(false);
+	CHECK(walker->NeedStopForAngle());
+	CHECK(walker->m_flBlockedSince == 0);
 }
 
 TEST_CASE_FIXTURE(MovementGame, "A lift takes him up, but he takes the stairs down, and also up when he has waited in vain") {
