@@ -12,6 +12,7 @@
 #include "game/core/ai_cvars.h"
 #include "game/core/ai_timer.h"
 #include "game/core/game_cvars.h"
+#include "game/physics/shadows/monster_shadow.h"
 
 static constexpr i32 WENT_ROUND = -2;
 static constexpr u8 SHUNNED = 255; // a detour of so many times its length is better than the link
@@ -319,6 +320,15 @@ void CTAIBaseBehavior::ShunLift() {
 	SetState(AIBS_REPATH, true);
 }
 
+// His body keeps to his link, or to the next one if he leaps there.
+static void KeepOnLink(const CActor& actor, const TNavNode* previous, const TNavNode& current, const TNavNode* next) {
+	const TNavLink* link = next ? current.FindLink(next->id) : nullptr;
+	const bool leaps = link && (link->flags & NLF_JUMP);
+	if (actor.m_pShadow) {
+		actor.m_pShadow->SetWay(leaps ? current.pos : previous ? previous->pos : actor.origin, leaps ? next->pos : current.pos);
+	}
+}
+
 // To the next node, or to the middle of the lift that takes him there. Whether he is to stand still until a lift, boat or drawbridge has moved.
 bool CTAIBaseBehavior::SteerAlongPath() {
 	static constexpr f32 ON_THE_LIFT = 300;
@@ -330,6 +340,7 @@ bool CTAIBaseBehavior::SteerAlongPath() {
 	if (!SteerToNode(lift ? *lift : *m_pCurrent)) {
 		SetState(AIBS_REPATH, true);
 	}
+	KeepOnLink(*m_pActor, m_pLink ? m_pPrevious : nullptr, *m_pCurrent, GetNextNode(m_pPath));
 	if ((m_pCurrent->flags & NNF_EXACT) && m_pCurrent->id != m_nWayOut) {
 		HoldOnLink(*m_pActor, m_pPrevious ? m_pPrevious->pos : m_pActor->origin, m_pCurrent->pos);
 	}

@@ -17,6 +17,7 @@
 #include "game/core/ai_cvars.h"
 #include "game/core/ai_timer.h"
 #include "game/core/random.h"
+#include "game/physics/shadows/monster_shadow.h"
 
 // --- What he faces
 
@@ -206,6 +207,9 @@ bool CTAIBaseBehavior::WillLeap() const {
 
 bool CTAIBaseBehavior::SteerToPoint(const QVec3& point) {
 	static constexpr f32 ARRIVED = 0.001f, WEAK = 0.01f;
+	if (m_pActor->m_pShadow) {
+		m_pActor->m_pShadow->SetWay(m_pActor->origin, point);
+	}
 	SetState(AIBS_OBSTACLE, false);
 	m_vTargetForce = m_vObstacleForce = {};
 	QVec3 way = point - m_pActor->origin;

@@ -63,6 +63,8 @@ public:
 	void DuckWhereLow(); // for a creature that was put where it may not have room to stand
 	// Brings m_vOrigin and m_vVelocity to where the creature is now.
 	void FetchMove();
+	// For one frame: the straight way on which a soldier's mind leads him. His body won't step off an edge beside it.
+	void SetWay(const QVec3& from, const QVec3& to);
 	// Kicks the body, in the mode in which the creature walks.
 	void AddVelocity(const QVec3& change);
 	// The angles that a passenger has by his vehicle; null for others.
@@ -107,6 +109,9 @@ public:
 	bool m_bDriveByDirection = false; // for one frame: along the line through m_vDrivePoint
 	QVec3 m_vDriveDir;
 	QVec3 m_vDrivePoint;
+	bool m_bHasWay = false; // see SetWay
+	QVec3 m_vWayStart;
+	QVec3 m_vWayEnd;
 	QVec3 m_vShiftTarget; // target distance between the creature and its body
 
 	// --- What the last update found ---
@@ -223,6 +228,7 @@ private:
 	void StartJoint(u32 mode, f32 forceLimit);
 	f32 GetPositioningForce() const;
 	f32 GetGroundForce() const { return m_dwContacts & SHC_WEAK_CONTROL ? m_Template.jointvelfmin : m_Template.jointvelfmax; }
+	bool StepsOffItsWay(const QVec3& velocity) const;
 	void DriveToTarget();
 	void DriveExactly();
 	void DriveOnGround();

@@ -7,11 +7,14 @@
 
 #include "engine/math/angles.h"
 #include "engine/sys_timer.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/core/game_clock.h"
 #include "game/core/units.h"
 #include "game/creatures/monster.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/entities/traces/trace_request.h"
 #include "game/physics/library/bodies/body.h"
 #include "game/physics/library/joints/joint_velocity.h"
 #include "game/physics/library/world.h"
@@ -179,6 +182,7 @@ void CMonsterShadow::DriveByMode() {
 			m_nMoveMode = MSJM_GROUND_MOVING;
 		}
 	}
+	m_bHasWay = false;
 }
 
 void CMonsterShadow::StartJoint(u32 mode, f32 forceLimit) {
@@ -217,6 +221,57 @@ void CMonsterShadow::DriveExactly() {
 
 // --- On the ground
 
+void CMonsterShadow::SetWay(const QVec3& from, const QVec3& to) {
+	m_bHasWay = true;
+	m_vWayStart = from;
+	m_vWayEnd = to;
+}
+
+// Not in a scene, and not on somebody's shoulders.
+static bool WalksByHimself(CActor& actor) {
+	return actor.GetMaster() && !actor.IsScriptDriven() && actor.m_iForcedAnimIndexLo == -1 && !(actor.m_dwState & ESB_DYING) &&
+	       actor.m_nJumpState == AJS_NONE;
+}
+
+// Also that of bridges and lifts, but nobody walks on people.
+static f32 FindGround(const QVec3& from) {
+	static constexpr QVec3 DEPTH = {0, 10000, 0};
+	static constexpr BBox THIN = {{-5, -5, -5}, {5, 5, 5}};
+	const QVec3 to = from - DEPTH;
+	TraceResult ground{};
+	TraceRequest request{&ground, &from, &to, &THIN, GROUND_MASK};
+	request.filter.typeMask = ~u32(ET_ACTOR | ET_PLAYER);
+	SweepTraceOverlap(request);
+	return ground.end.y;
+}
+
+// Whether a soldier's next step leads down an edge that his way doesn't. His legs turn slowly, and run on for a moment when he stops.
+bool CMonsterShadow::StepsOffItsWay(const QVec3& velocity) const {
+	static constexpr f32 SLOW = 100, STOPS = 100, EDGE = 400, CHINK = 700; // beside a boat
+	static constexpr f32 DEEP = 900, BESIDE = 1000;                        // who was pushed on a table goes back to his way
+	static constexpr QVec3 KNEE = {0, 600, 0}, DOWN = {0, KNEE.y + EDGE, 0};
+	const bool walks = m_pEntity->m_dwType == ET_ACTOR && WalksByHimself(static_cast<CActor&>(*m_pEntity)) && !StandsOnCreature();
+	if (!walks || (m_dwContacts & SHC_AIRBORNE) || VectorLength(velocity) < SLOW) {
+		return false;
+	}
+	const QVec3 knee = GetBodyPosition() - m_vOffset + KNEE, ahead = Normalized(velocity);
+	const QVec3 next = knee + velocity * g_pSysTimer->df + ahead * STOPS;
+	if (NavTrace(next, next - DOWN, {}, GROUND_MASK).fraction < 1) {
+		return false;
+	}
+	const f32 floor = knee.y - DOWN.y, ground = FindGround(next);
+	if (ground > floor || FindGround(knee + ahead * CHINK) > floor) {
+		return false;
+	}
+	if (!m_bHasWay) {
+		return true;
+	}
+	const QVec3 &start = m_vWayStart, way = {m_vWayEnd.x - start.x, 0, m_vWayEnd.z - start.z};
+	QVec3 onWay = start + way * std::clamp(Dot(next - start, way) / std::max(VectorLengthSquared(way), 1.0f), 0.0f, 1.0f);
+	onWay.y = knee.y;
+	return FindGround(onWay) > ground + EDGE || (ground < floor + EDGE - DEEP && Distance(onWay, next) > BESIDE);
+}
+
 void CMonsterShadow::DriveOnGround() {
 	StartJoint(dVelocityTwoDirections, GetGroundForce());
 	m_vMoveDir = Flattened(m_vMoveDir);
@@ -224,6 +279,9 @@ void CMonsterShadow::DriveOnGround() {
 	if (m_fMoveSpeed < 0) {
 		m_vMoveDir = -m_vMoveDir;
 		m_fMoveSpeed = -m_fMoveSpeed;
+	}
+	if (m_nMoveMode == MSJM_GROUND_MOVING && StepsOffItsWay(m_vMoveDir * m_fMoveSpeed + m_vSideDir * m_fSideSpeed)) {
+		m_fMoveSpeed = m_fSideSpeed = 0;
 	}
 	// Physics brakes what is as slow as most platforms, the more the softer it is driven: without this, who stands on one would slide
 	// off it within minutes.
@@ -239,6 +297,9 @@ void CMonsterShadow::DriveOnGround() {
 }
 
 void CMonsterShadow::DriveAlongLine() {
+	if (StepsOffItsWay(m_vDriveDir * std::hypot(m_fMoveSpeed, m_fSideSpeed))) {
+		m_fMoveSpeed = m_fSideSpeed = 0;
+	}
 	StartJoint(dVelocityAlongLine, GetGroundForce());
 	dJointSetVelocityERP(m_pJoint, m_Template.jointvelexacterp);
 	dJointSetVelocityDirection(m_pJoint, JointVector::Direction(m_vDriveDir).values, ToPhysic(std::hypot(m_fMoveSpeed, m_fSideSpeed)),

@@ -18,24 +18,6 @@
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/physics/world/physic_cvars.h"
 
-static QVec3 GetWay(f32 yaw, f32 forward, f32 right) {
-	const QEuler legs = {0, yaw, 0};
-	return AngleForward(legs) * forward - AngleSideVector(legs) * right;
-}
-
-// A body keeps its animation for a moment, and so runs on when he wants to stop or to turn. On a ledge he does without that.
-static bool RunsOnOverEdge(CActor& actor, const QVec3& way) {
-	static constexpr f32 SLOW = 500, AHEAD = 400, SAME_WAY = 0.9f;
-	const bool isMovedByOthers =
-		!actor.GetMaster() || actor.IsScriptDriven() || actor.m_iForcedAnimIndexLo != -1 || (actor.m_dwState & ESB_DYING);
-	if (VectorLength(way) < SLOW || isMovedByOthers || !(actor.m_dwMonsterFlags & MNF_ON_GROUND) || actor.m_nJumpState != AJS_NONE) {
-		return false;
-	}
-	const auto wants = [&actor](u32 control) { return actor.m_dwActorControl & control ? 1.0f : 0.0f; };
-	const QVec3 wanted = GetWay(actor.m_LegsYaw.target, wants(AICS_FORWARD) - wants(AICS_BACKWARD), wants(AICS_RIGHT) - wants(AICS_LEFT));
-	return Dot(Normalized(way), wanted) < SAME_WAY && IsInTheAir(actor.origin + Normalized(way) * AHEAD);
-}
-
 void CActor::PreMove() {
 	static constexpr f32 JUMP = 100;
 	m_MoveCommand = {};
@@ -51,9 +33,6 @@ void CActor::PreMove() {
 	if (!isHeld) {
 		m_MoveCommand.forward = channels[0].frameMotion.x * g_fAIFps * m_fSpeedFactor;
 		m_MoveCommand.side = -channels[0].frameMotion.z * g_fAIFps * m_fSpeedFactor;
-	}
-	if (RunsOnOverEdge(*this, GetWay(m_MoveCommand.yaw, m_MoveCommand.forward, m_MoveCommand.side))) {
-		m_MoveCommand.forward = m_MoveCommand.side = 0;
 	}
 	m_MoveCommand.ducks = (m_dwActorControl & AICS_DUCK) && AIR_CanDuck();
 }
