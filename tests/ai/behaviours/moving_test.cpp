@@ -187,6 +187,15 @@ TEST_CASE_FIXTURE(WalkGame, "A follower stops behind his leader and faces him") 
 	CHECK(Run("follow followbehind run hunter", 1) == ebrResultError); // he would run ahead of himself for ever
 }
 
+TEST_CASE_FIXTURE(WalkGame, "A follower turns back with his leader") {
+	CHECK(Run("follow followbehind run flag 1000", 1) == 0);
+	const f32 before = Walked();
+	CHECK(before > STEP);
+	flag.origin = {BEGIN, 0, 500};
+	CHECK(GoOn(1) == 0);
+	CHECK(Walked() < before);
+}
+
 TEST_CASE_FIXTURE(WalkGame, "A follower moves even when his leader's node is his own") {
 	Place(hunter, {BEGIN - 1400, 0, 0});
 	flag.origin = {BEGIN + 1300, 0, 0};

@@ -92,6 +92,7 @@ private:
 	bool CanGoStraight(const CEntity& leader) const;
 	void StepOntoSpot(const CEntity& leader);
 	f32 GetHaste() const;
+	bool LeadsAway() const;
 	bool MoveToSpot();
 	bool PlanWay();
 

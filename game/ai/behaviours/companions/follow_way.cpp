@@ -148,7 +148,17 @@ bool CTAIBFollow::ApplyMoveDirection(const QVec3& point, bool stopAtArrival) {
 	return true;
 }
 
-// --- Along a path. False when he can't walk on.
+// --- Along a path
+
+// From his leader, who was elsewhere when he searched it.
+bool CTAIBFollow::LeadsAway() const {
+	static constexpr f32 PAUSE = 0.5f, ELSEWHERE = 1500;
+	const QVec3& here = m_pActor->origin;
+	return m_pPath && m_pCurrent && m_pCurrent->id != m_nWayOut && g_fAITime - m_flPathSearchTime > PAUSE &&
+	       Distance(m_vSpot, m_vPathTarget) > ELSEWHERE && Dot(m_pCurrent->pos - here, m_vSpot - here) < 0;
+}
+
+// False when he can't walk on.
 
 bool CTAIBFollow::MoveToSpot() {
 	if (m_pPath && m_pCurrent) {
@@ -161,7 +171,7 @@ bool CTAIBFollow::MoveToSpot() {
 			return true;
 		}
 	}
-	if (PathNotActual(m_vSpot) && !PlanWay()) {
+	if ((PathNotActual(m_vSpot) || LeadsAway()) && !PlanWay()) {
 		return true;
 	}
 	UpdateMovement();
