@@ -27,7 +27,7 @@ TEST_CASE("an entity goes by the nearest node that it can reach") {
 }
 
 TEST_CASE("who is stuck gets a node that leads on, beside all walls, and not far below him or up in the air") {
-	NavGame game(WALL_EAST);
+	NavGame game(WALL_EAST + "box 0 460 -2000  400 600 2000\n"); // his head touches the edge of a ceiling
 	game.Draw({{1000, 300, 0}, {-200, 300, 300}, {-300, -900, 0}, {-1500, 300, 0}, {-200, 1300, 0}}, {{0, 3}, {2, 3}, {3, 0}, {4, 3}});
 	CEntity* entity = game.Add(ET_CUSTOM, {});
 	entity->localBox = {{-100, 0, -100}, {100, 500, 100}};

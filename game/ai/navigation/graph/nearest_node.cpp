@@ -83,8 +83,10 @@ TNavNode* CNodeStorage::FindNodeHeap(const QVec3& position, CEntity* entity) {
 }
 
 static bool IsFreeWay(CEntity& entity, const QVec3& from, const QVec3& to) {
+	static constexpr f32 ROUND_HEAD = 100; // may be in a ceiling's edge, for example beside stairs
 	BBox box = *entity.GetLocalBox();
 	box.min.y += std::max(sv_level_upstep.Float(), 1.0f); // he steps over what is lower
+	box.max.y -= ROUND_HEAD;
 	const TraceResult trace = NavTrace(from, to, box, GROUND_MASK);
 	return !trace.startSolid && trace.fraction > REACHED;
 }
