@@ -24,9 +24,9 @@ struct PostLevel : ActorGame {
 	QVec3 place = {12000, 20, 5000}; // the visitor's, beyond the wall; a lower one hides him up to his chest
 	std::set<std::string> seen;      // the behaviours that he has run, their states, and his animations
 
-	explicit PostLevel(i32 covers = 1)
+	explicit PostLevel(i32 covers = 1, const std::string& objects = "")
 		: ActorGame("name 'post'", "side nazi\nmonstertype soldier\nbodytype humanlike\naddweapon none\naddweapon mp40",
-	                "box 600 0 -3000  900 3000 400\nbox 11000 0 4000  11200 1200 7000\n") {
+	                "box 600 0 -3000  900 3000 400\nbox 11000 0 4000  11200 1200 7000\n" + objects) {
 		DrawWays(covers);
 		REQUIRE(host.ConnectClient(0, "Visitor") == "");
 		visitor = g_pEM->GetEntityAt(host.GetClient(0).entity);
@@ -363,6 +363,18 @@ TEST_CASE("Who comes from a wall arrives as soon as others, instead of running o
 	};
 	const i32 usual = play(0);
 	CHECK(play(370) <= usual + 1);
+}
+
+TEST_CASE("Who is sent exactly to the other side of two cars that stand beside each other goes round both") {
+	const auto car = [](const char* name, const char* place) {
+		return std::string("object ") + name + "\nat " + place +
+		       " 0 90 0\nproperties\nentity_type technics\nmodel 'models/mifs/objects/car.mif'\nend\n";
+	};
+	PostLevel level(1, car("near 20", "6000 0 -6000") + car("far 21", "8400 0 -6000"));
+	level.guard.SetPosition({4000, 20, -6000}, {}, level.guard.room);
+	REQUIRE(level.guard.AIT_SetBehavior(-1, "attacktoposition run movetoposition \"11000 20 -6000\" 100000 exact"));
+	level.Play(400);
+	CHECK(LevelDistance(level.guard.origin, {11000, 0, -6000}) < 100);
 }
 
 TEST_CASE("Who looks to and fro between his way and an enemy beside it still runs on") {

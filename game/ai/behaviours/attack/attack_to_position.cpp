@@ -11,6 +11,7 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/move/way_round_people.h"
+#include "game/ai/behaviours/move/way_round_vehicle.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/goal_criteria.h"
@@ -87,10 +88,12 @@ void CTAIBAttackToPosition::FillEventInfo() {
 
 // --- Beginning and end
 
-// The graph leads round a closed barrier, too.
+// The graph leads round a closed barrier, too, and round vehicles that stand beside each other. A single one he passes by himself.
 static bool IsInStraightReach(const CTAIBaseBehavior& walker, const QVec3& place) {
 	static constexpr f32 ALMOST_ALL_THE_WAY = 0.95f;
-	return walker.CanLeavePath(place) && walker.CanWalkStraight(place, ET_CUSTOM, ALMOST_ALL_THE_WAY);
+	return walker.CanLeavePath(place) && walker.CanWalkStraight(place, ET_CUSTOM, ALMOST_ALL_THE_WAY) &&
+	       (walker.CanWalkStraight(place, ET_TECHNICS, ALMOST_ALL_THE_WAY) ||
+	        FindStepRoundVehicle(walker.m_pActor->origin, place) != place);
 }
 
 bool CTAIBAttackToPosition::Begin() {
