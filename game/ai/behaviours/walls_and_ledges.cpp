@@ -103,8 +103,8 @@ bool CTAIBaseBehavior::IsBeyondPit(const QVec3& place) const {
 	return isWide && isSteep;
 }
 
-// The nodes on a table, bench or crate lead nowhere. For a place on it or beside it: the node at its foot, on the same side of a wall, from
-// which a way leads to "joined"; null for other places.
+// The nodes on a table, bench or crate lead nowhere, nor do some close beside it. For a place on it or beside it: the node at its foot, on
+// the same side of a wall, from which a way leads to "joined"; null for other places.
 static TNavNode* FindFootOf(const TNavNode& top, const QVec3& place, const TNavNode* joined) {
 	static constexpr f32 LOW = 350, HIGH = 2000, BESIDE = 2500;
 	const QVec3 from = place + QVec3{0, LOW, 0};
@@ -114,12 +114,12 @@ static TNavNode* FindFootOf(const TNavNode& top, const QVec3& place, const TNavN
 	for (i32 i = 0; i < g_pGroundNodes->nodeCount; i++) {
 		TNavNode& node = g_pGroundNodes->nodes[i];
 		const f32 rise = height - node.pos.y;
-		if (rise <= LOW || rise >= HIGH) { // this is asked for all nodes, and the distance takes longer
+		if (rise <= (joined ? -LOW : LOW) || rise >= HIGH) { // this is asked for all nodes, and the distance takes longer
 			continue;
 		}
 		const f32 way = LevelDistance(node.pos, place);
 		if (way < nearest && (joined ? g_pGroundNodes->AreJoined(node, *joined) : !g_pGroundNodes->AreJoined(node, top)) &&
-		    NavTrace(from, {node.pos.x, from.y, node.pos.z}, {}, GROUND_MASK).fraction == 1) {
+		    NavTrace(from, {node.pos.x, from.y, node.pos.z}, {}, GROUND_MASK).fraction == 1 && !IsLedgeBetween(place, node.pos)) {
 			nearest = way;
 			foot = &node;
 		}
@@ -136,7 +136,8 @@ TNavNode* CTAIBaseBehavior::FindNodeAt(const QVec3& place, CEntity* walker) cons
 	const TNavNode* start = m_pActor->GetFrameNode();
 	if (nearest && start && !g_pGroundNodes->AreJoined(*nearest, *start)) {
 		const TNavNode* ownFoot = FindFootOf(*start, m_pActor->origin, nullptr); // he may stand beside a table, too
-		if (TNavNode* foot = FindFootOf(*nearest, ground.end, ownFoot ? ownFoot : start)) {
+		const bool isJoined = ownFoot && g_pGroundNodes->AreJoined(*nearest, *ownFoot);
+		if (TNavNode* foot = isJoined ? nullptr : FindFootOf(*nearest, ground.end, ownFoot ? ownFoot : start)) {
 			return foot;
 		}
 	}

@@ -66,17 +66,36 @@ TEST_CASE_FIXTURE(TableGame, "Who is sent onto a table whose nodes lead nowhere,
 		ground.nodes[top].pos.y = 800;
 		ground.nodes[top].linkCount = 0;
 	}
-	ground.NumberParts();
-	ground.IndexNodes(false);
 	SUBCASE("onto it") {
 		flag.origin = {8000, 820, 0};
 	}
 	SUBCASE("beside it") {
 		flag.origin = {7300, 20, 1500};
 	}
+	SUBCASE("beside it, where a node is too close to it for any link") {
+		flag.origin = {7300, 20, 1500};
+		ground.nodes[6].pos = {7300, 300, 1300};
+	}
+	ground.NumberParts();
+	ground.IndexNodes(false);
 	REQUIRE(ground.FindNode(flag.origin)->id == 6);
 	CHECK(Run("movetopoint walk move movetomarker flag", 30) == ebrGoalReached);
 	CHECK(ground.FindNode(hunter.origin)->id >= 4);
+}
+
+TEST_CASE("Who is sent across a trench over which no way leads stays on his side") {
+	HuntGame game("box -30000 -3000 -30000  6300 0 30000\nbox 7600 -3000 -30000  30000 0 30000\nbox 6300 -3000 -30000  7600 -2500 30000\n");
+	TNavNode& last = game.ground.nodes[5];
+	TNavNode& beyond = game.ground.nodes[6];
+	last.pos.x = 6000;
+	last.linkCount = 1; // back
+	beyond.pos.x = 7900;
+	beyond.linkCount = game.ground.nodes[7].linkCount = 0;
+	game.ground.NumberParts();
+	game.ground.IndexNodes(false);
+	game.Add(ET_CUSTOM, {8000, 0, 0})->SetName("flag", false);
+	game.hunter.m_EnemyMemory.m_nEnemyMemoryState = EMS_NONE;
+	CHECK(game.Run("movetopoint walk move movetomarker flag", 30) == ebrPathNotFound);
 }
 
 TEST_CASE_FIXTURE(WalkGame, "Without a target he stays") {
