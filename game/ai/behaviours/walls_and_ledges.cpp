@@ -153,7 +153,7 @@ TNavNode* CTAIBaseBehavior::FindNodeAt(const QVec3& place, CEntity* walker) cons
 }
 
 // Along a wall he would only run to and fro, because his feelers turn him before it. On slopes the ground itself is in the way, but
-// a ceiling between him and a higher node means that this is on another floor.
+// a ceiling between him and a higher node means that this is on another floor, and beside a ramp he would fall to a lower one.
 bool CTAIBaseBehavior::BeginsBehindWall() {
 	static constexpr i32 FIRST_NODES = 2;
 	static constexpr f32 SAME_HEIGHT = 750;
@@ -168,7 +168,10 @@ bool CTAIBaseBehavior::BeginsBehindWall() {
 		if (std::fabs(first.pos.y - here.y) < SAME_HEIGHT) {
 			return IsBehindWall(here, first);
 		}
-		return first.pos.y > here.y && NavTrace(here + KNEE, {here.x, first.pos.y, here.z}, {}, GROUND_MASK).fraction < 1;
+		if (first.pos.y < here.y) {
+			return IsLedgeBetween(first.pos - QVec3{0, FROM_FLOOR_TO_NODE, 0}, here + QVec3{0, FROM_FLOOR_TO_NODE, 0});
+		}
+		return NavTrace(here + KNEE, {here.x, first.pos.y, here.z}, {}, GROUND_MASK).fraction < 1;
 	};
 	return first.id != m_nWayOut && isBehind() && FindWayOut();
 }

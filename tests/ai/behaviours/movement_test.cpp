@@ -171,6 +171,19 @@ TEST_CASE("Nobody pushes him off a platform up which he can't step again, but of
 	}
 }
 
+TEST_CASE("Who stands at the edge of a ramp or terrace doesn't begin his way at a node below it") {
+	for (const bool isAbove : {false, true}) {
+		MovementGame game("box -9000 -500 -9000  9000 0 9000\nbox -9000 0 -9000  9000 1500 0\n");
+		game.Draw({{0, 300, 700}, {0, 1800, -2000}, {3000, 1800, -2000}}, {{0, 1}, {1, 0}, {1, 2}, {2, 1}});
+		game.MakeRoom();
+		game.ground.IndexNodes(false);
+		game.MoveTo(isAbove ? QVec3{0, 1500, -100} : QVec3{0, 0, 700});
+		game.StartPath(2);
+		CHECK(game.walker->PathNotActual({3000, 1500, -2000}) == isAbove);
+		CHECK((game.walker->m_nWayOut == 1) == isAbove);
+	}
+}
+
 TEST_CASE("Who has been led behind the corner of a wall, and gets no farther there, goes round it") {
 	MovementGame game("box -20000 -500 -20000  20000 0 20000\nbox 2000 0 500  2200 3000 3000\n");
 	game.DrawLine();
