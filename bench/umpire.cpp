@@ -7,10 +7,6 @@
 
 #include <cstdio>
 #include <cstdlib>
-#include <map>
-#include <sys/wait.h>
-#include <thread>
-#include <unistd.h>
 
 namespace {
 
@@ -19,74 +15,11 @@ using namespace umpire;
 struct Play {
 	const Scene* scene;
 	i32 seed;
-	std::FILE* answer = nullptr;
+	const char* name = scene->name;
 	Report report;
+
+	Report Run() const { return PlayScene(*scene, seed); }
 };
-
-// --- Plays run in parallel, each in a process of its own
-
-template <class Value>
-void Write(std::FILE* file, const std::vector<Value>& values) {
-	const size_t count = values.size();
-	std::fwrite(&count, sizeof count, 1, file);
-	std::fwrite(values.data(), sizeof(Value), count, file);
-}
-template <class Value>
-bool Read(std::FILE* file, std::vector<Value>& values) {
-	size_t count;
-	if (std::fread(&count, sizeof count, 1, file) != 1) {
-		return false;
-	}
-	values.resize(count);
-	return std::fread(values.data(), sizeof(Value), count, file) == count;
-}
-
-void WriteReport(std::FILE* file, const Report& report) {
-	std::fwrite(report.tallies, sizeof report.tallies, 1, file);
-	std::fwrite(&report.strikes, sizeof report.strikes, 1, file);
-	Write(file, report.noticing);
-	Write(file, report.moments);
-}
-bool ReadReport(std::FILE* file, Report& report) {
-	std::rewind(file);
-	return std::fread(report.tallies, sizeof report.tallies, 1, file) == 1 &&
-	       std::fread(&report.strikes, sizeof report.strikes, 1, file) == 1 && Read(file, report.noticing) && Read(file, report.moments);
-}
-
-void RunAll(std::vector<Play>& plays) {
-	const size_t most = std::max(std::thread::hardware_concurrency(), 1u);
-	std::map<pid_t, Play*> running;
-	const auto waitForOne = [&] {
-		const pid_t ended = wait(nullptr);
-		Play& play = *running[ended];
-		running.erase(ended);
-		if (!ReadReport(play.answer, play.report)) {
-			std::printf("the play %s %d broke off\n", play.scene->name, play.seed);
-		}
-		std::fclose(play.answer);
-	};
-	for (Play& play : plays) {
-		if (running.size() >= most) {
-			waitForOne();
-		}
-		play.answer = std::tmpfile();
-		std::fflush(stdout);
-		const pid_t child = play.answer ? fork() : -1;
-		if (child == 0) {
-			WriteReport(play.answer, PlayScene(*play.scene, play.seed));
-			std::fclose(play.answer);
-			_exit(0);
-		}
-		if (child < 0) {
-			std::puts("no process can be started");
-			std::exit(1);
-		}
-		running[child] = &play;
-	}
-	while (!running.empty()) {
-		waitForOne();
-	}
-}
 
 // --- The table
 
@@ -140,33 +73,6 @@ void PrintTable(const std::vector<Play>& plays) {
 		minutes, all.tallies[BAD_SHOTS].base / minutes, all.strikes.amount / minutes);
 }
 
-void PrintMoment(const Play& play, const Moment& moment) {
-	std::printf("  %s %d at %.1f s: %s; %.1f\n", play.scene->name, play.seed, moment.time, moment.text, moment.size);
-}
-
-void PrintWorst(const std::vector<Play>& plays) {
-	static constexpr size_t SHOWN = 4;
-	for (i32 count = 0; count < COUNT_TOTAL; count++) {
-		std::vector<std::pair<const Play*, const Moment*>> moments;
-		for (const Play& play : plays) {
-			const Moment* worst = nullptr; // one of each play
-			for (const Moment& moment : play.report.moments) {
-				worst = moment.count == count && (!worst || moment.size > worst->size) ? &moment : worst;
-			}
-			if (worst) {
-				moments.push_back({&play, worst});
-			}
-		}
-		std::stable_sort(moments.begin(), moments.end(), [](const auto& a, const auto& b) { return a.second->size > b.second->size; });
-		if (!moments.empty()) {
-			std::printf("%s:\n", COUNTS[count].what);
-		}
-		for (size_t i = 0; i < std::min(moments.size(), SHOWN); i++) {
-			PrintMoment(*moments[i].first, *moments[i].second);
-		}
-	}
-}
-
 void PrintAll(const Play& play) {
 	std::vector<Moment> moments = play.report.moments;
 	std::stable_sort(moments.begin(), moments.end(), [](const Moment& a, const Moment& b) { return a.time < b.time; });
@@ -184,7 +90,7 @@ int main(int count, char** words) {
 		for (i32 seed = 1; seed <= scene.seeds; seed++) {
 			const i32 wanted = count > 2 ? std::atoi(words[2]) : seed;
 			if ((count < 2 || std::string(words[1]) == scene.name) && seed == wanted) {
-				plays.push_back({&scene, seed, nullptr, {}});
+				plays.push_back({.scene = &scene, .seed = seed});
 			}
 		}
 	}
@@ -195,8 +101,8 @@ int main(int count, char** words) {
 		}
 		return 1;
 	}
-	RunAll(plays);
+	plays::RunAll(plays);
 	PrintTable(plays);
-	plays.size() == 1 ? PrintAll(plays[0]) : PrintWorst(plays);
+	plays.size() == 1 ? PrintAll(plays[0]) : plays::PrintWorst(plays, COUNTS, 4);
 	return 0;
 }

@@ -1,10 +1,7 @@
 // What the umpire counts, and the worst moments of each count.
 #pragma once
 
-#include "engine/types.h"
-
-#include <string>
-#include <vector>
+#include "bench/plays.h"
 
 namespace umpire {
 
@@ -43,21 +40,8 @@ inline constexpr CountRow COUNTS[COUNT_TOTAL] = {
 	{"harms himself or a friend with a grenade", "% of the throws", 100, "none"},
 };
 
-struct Moment {
-	Count count;    // COUNT_TOTAL when nothing is wrong, and he has only begun to do something else
-	f32 time;       // seconds after the play's beginning
-	f32 size;       // how bad it was, mostly in seconds
-	char text[200]; // who, where, and what he did
-};
-
-struct Tally {
-	f64 amount = 0, base = 0;
-
-	void operator+=(const Tally& other) {
-		amount += other.amount;
-		base += other.base;
-	}
-};
+using plays::Moment; // its count is COUNT_TOTAL when nothing is wrong, and he has only begun to do something else
+using plays::Tally;
 
 // The result of one or several plays.
 struct Report {
@@ -66,6 +50,13 @@ struct Report {
 	std::vector<f32> noticing; // seconds, each time
 	std::vector<Moment> moments;
 
+	template <class Stream>
+	void Archive(Stream& stream) {
+		stream(tallies);
+		stream(strikes);
+		stream(noticing);
+		stream(moments);
+	}
 	void Add(const Report& other) {
 		for (i32 i = 0; i < COUNT_TOTAL; i++) {
 			tallies[i] += other.tallies[i];

@@ -2,46 +2,25 @@
 // the game.
 #pragma once
 
+#include "bench/people.h"
 #include "bench/umpire_counts.h"
 #include "engine/client_effects.h"
 #include "engine/math/angles.h"
-#include "engine/math/box.h"
 #include "engine/math/matrix.h"
-#include "engine/math/vector.h"
 #include "engine/trace_records.h"
-#include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/behaviours/behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/parties.h"
-#include "game/entities/manager/entity_manager.h"
 #include "game/weapons/ai_projectile_info.h"
 #include "game/weapons/weapon.h"
 #include "host/host.h"
 
-#include <algorithm>
-#include <bit>
-#include <cmath>
 #include <cstdio>
 #include <cstring>
 #include <initializer_list>
 #include <map>
 
 namespace umpire {
-
-inline bool IsAlive(const CEntity& creature) {
-	return creature.m_fHealth > 0 && !(creature.m_dwState & (ESB_DYING | ESB_DELETED)) && !(creature.dwFlags & EF_HIDDEN);
-}
-
-inline std::vector<CMonster*> FindCreatures(u32 type) {
-	std::vector<CMonster*> found;
-	for (CEntity* entity = g_pEM->m_pTypeHead[std::countr_zero(type)]; entity; entity = entity->m_pTypeNext) {
-		if (IsAlive(*entity)) {
-			found.push_back(static_cast<CMonster*>(entity));
-		}
-	}
-	return found;
-}
 
 // A soldier's eyes are those of his model, so they are lower when he ducks.
 inline QVec3 FindEyes(CMonster& watcher) {
@@ -151,14 +130,6 @@ private:
 		return record;
 	}
 
-	static std::string DescribeBehaviours(const CActor& actor) {
-		std::string text;
-		for (CBehavior* behaviour = actor.GetRunningBehavior(); behaviour; behaviour = behaviour->m_pSubBehavior) {
-			text += text.empty() ? "" : ">";
-			text += behaviour->GetName();
-		}
-		return text.empty() ? "nothing" : text;
-	}
 	static std::string Describe(CActor& actor, const CEntity* enemy) {
 		char text[200];
 		const i32 length = std::snprintf(text, sizeof text, "%s at %.0f %.0f does %s (%s)", actor.GetPrintName(), actor.origin.x,
@@ -454,7 +425,7 @@ private:
 			m_Report.strikes.base += seconds;
 			CEntity* enemy = GetEnemy(actor);
 			Judge(actor, record, ON_THE_SPOT, isStepping && GetWay(record) < 100, seconds, enemy);
-			Judge(actor, record, INSIDE, IsInside(actor, creatures), seconds, enemy);
+			Judge(actor, record, INSIDE, FindWhoStandsInside(actor, creatures) != nullptr, seconds, enemy);
 			SeeStranger(actor, record, creatures, seconds);
 			SeeWounded(record, actor, enemy, seconds);
 			SeeConduct(actor, record, enemy, seconds);
@@ -477,17 +448,6 @@ private:
 		record.steppingLooks = hasWay && !isOther ? record.steppingLooks + 1 : 0;
 		record.places[record.looks++ % STEPS] = actor.origin;
 		return record.steppingLooks >= STEPS;
-	}
-
-	static bool IsInside(CActor& actor, const std::vector<CMonster*>& creatures) {
-		static constexpr f32 DEPTH = 200;
-		const BBox& own = *actor.GetLocalBox();
-		return std::any_of(creatures.begin(), creatures.end(), [&](CMonster* other) {
-			const QVec3 way = other->origin - actor.origin;
-			const BBox& box = *other->GetLocalBox();
-			const f32 reach = (own.max.x - own.min.x + box.max.x - box.min.x) / 2 - DEPTH;
-			return other != &actor && std::fabs(way.x) < reach && std::fabs(way.z) < reach && std::fabs(way.y) < 1000;
-		});
 	}
 
 	// The angle by which his body is turned away from the point. In cover behind a wall he stands with his back to it, and the animations
