@@ -86,19 +86,26 @@ TEST_CASE_FIXTURE(LinkGame, "turning back and taking others' places costs extra"
 	CHECK(Cost(common) == 2000);
 }
 
-TEST_CASE_FIXTURE(LinkGame, "who is patient rather waits for people than makes a long detour; things and locks don't move on") {
+TEST_CASE_FIXTURE(LinkGame,
+                  "nobody goes round the house because of a soldier in the doorway, and who has only just stopped there costs nothing") {
 	TPositionMovement position = Make<TPositionMovement>();
-	const auto isPatient = [&](i32 owner) {
+	const auto costBehind = [&](i32 owner, u16 options) {
 		toState = {};
 		toState.SetUnPassable(5, owner);
-		position.m_wOptions = 0;
-		CHECK(Cost(position) == 1000 * 500);
-		position.m_wOptions = NSO_PATIENT;
-		return Cost(position) < 50 * 1000;
+		position.m_wOptions = options;
+		return Cost(position);
 	};
-	CHECK(isPatient(i32(Add(ET_ACTOR)->dwNumber)));
-	CHECK(isPatient(NO_ENTITY)); // somebody hasn't got there in time
-	CHECK(!isPatient(i32(Add(ET_SIMPLEPHYSIC)->dwNumber)));
+	CMonster& soldier = *Add(ET_ACTOR)->GetMonster();
+	CHECK(costBehind(i32(soldier.dwNumber), 0) == 2000);
+	soldier.m_fStillTime = 10;
+	CHECK(costBehind(i32(soldier.dwNumber), 0) == (1 + 20) * 2000);
+	soldier.m_fStillTime = -1; // he climbs there
+	CHECK(costBehind(i32(soldier.dwNumber), 0) == (1 + 20) * 2000);
+	const i32 thing = i32(Add(ET_SIMPLEPHYSIC)->dwNumber);
+	CHECK(costBehind(thing, 0) == 1000 * 500);
+	CHECK(costBehind(thing, NSO_PATIENT) == 1000 * 500);
+	CHECK(costBehind(NO_ENTITY, 0) == 1000 * 500); // somebody hasn't got there in time
+	CHECK(costBehind(NO_ENTITY, NSO_PATIENT) == (1 + 20) * 2000);
 	toState = {};
 	toState.Lock();
 	CHECK(Cost(position) == 1000 * 500);
@@ -117,14 +124,16 @@ TEST_CASE_FIXTURE(LinkGame, "friends go past a player who stands in a narrow way
 	CHECK(Cost(position) == (1 + 6) * 2000);
 }
 
-TEST_CASE_FIXTURE(LinkGame, "a leader goes past those who follow him, and they past each other, instead of round the house") {
+TEST_CASE_FIXTURE(LinkGame,
+                  "a leader goes past those who follow him, and they past each other, and don't count them as people in the way") {
 	CActor& leader = static_cast<CActor&>(*Add(ET_ACTOR));
 	CActor& follower = static_cast<CActor&>(*Add(ET_ACTOR));
 	leader.SetName("leader", false);
+	follower.m_fStillTime = 10;
 	toState.SetUnPassable(5, i32(follower.dwNumber));
 	TPositionMovement position = Make<TPositionMovement>(&leader);
 	position.m_wOptions &= u16(~NSO_AVOID_LOCKED);
-	CHECK(Cost(position) == 1000 * 500);
+	CHECK(Cost(position) == (1 + 6 + 20) * 2000);
 	InitBehaviorPools();
 	CVarsContainer words;
 	words.Tokenize("follow followbehind run leader");
@@ -132,7 +141,7 @@ TEST_CASE_FIXTURE(LinkGame, "a leader goes past those who follow him, and they p
 	follower.m_pRootBehavior->SetParametrs(words);
 	CHECK(Cost(position) == 2000);
 	CActor& second = static_cast<CActor&>(*Add(ET_ACTOR));
-	CHECK(Cost(Make<TPositionMovement>(&second)) == 1000 * 500);
+	CHECK(Cost(Make<TPositionMovement>(&second)) == (1 + 6 + 20) * 2000);
 	second.m_pRootBehavior = CreateBehavior(behavior_follow, &second);
 	second.m_pRootBehavior->SetParametrs(words);
 	CHECK(Cost(Make<TPositionMovement>(&second)) == 2000);

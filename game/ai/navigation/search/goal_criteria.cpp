@@ -58,12 +58,9 @@ f32 TTravelingMovement::TestLink(const TNavNode& from, const TNavLink& link) con
 }
 
 f32 TPositionMovement::TestLink(const TNavNode& from, const TNavLink& link) const {
-	static constexpr f32 WAITING = 20; // for people, which only the patient do
 	return CostUnlessBlocked(link, [&] {
-		const TNodeState& target = m_pStorage->states[link.target];
-		const f32 waiting = (target.flags & NSF_UNPASSABLE) && !IsHeldByLeader(target) ? WAITING : 0;
 		const f32 factor = link.flags & NLF_COOL ? m_fCoolLinkFactor : 1;
-		return GetBaseCost(link) * (factor + waiting) + GetOccupiedCost(link, m_fOccupiedWeight);
+		return factor * GetBaseCost(link) + GetOccupiedCost(link, m_fOccupiedWeight);
 	});
 }
 

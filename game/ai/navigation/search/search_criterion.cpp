@@ -82,6 +82,21 @@ bool CNodeSearchBase::IsHeldByThing(const TNodeState& node) {
 	return node.lockCount || (owner && !(owner->m_dwType & (ET_ACTOR | ET_PLAYER)));
 }
 
+static CEntity* GetSoldierAt(const TNodeState& node) {
+	CEntity* owner = !node.lockCount && g_pEM ? g_pEM->GetEntityAt(node.owner) : nullptr;
+	return owner && owner->m_dwType == ET_ACTOR ? owner : nullptr;
+}
+
+bool CNodeSearchBase::IsHeldBySoldier(const TNodeState& node) {
+	return GetSoldierAt(node);
+}
+
+bool CNodeSearchBase::IsHeldInPassing(const TNodeState& node) {
+	CEntity* soldier = GetSoldierAt(node);
+	const f32 stoodFor = soldier ? soldier->GetStillTime() : -1; // below 0 for a climber
+	return stoodFor >= 0 && stoodFor < ai_timewaitonstop_max.Float();
+}
+
 bool CNodeSearchBase::IsHeldByLeader(const TNodeState& node) const {
 	CEntity* owner = m_pActor && !node.lockCount && g_pEM ? g_pEM->GetEntityAt(node.owner) : nullptr;
 	const CMonster* player = owner && owner->m_dwType == ET_PLAYER ? owner->GetMonster() : nullptr;

@@ -16,7 +16,7 @@ enum SearchOptions : u16 {
 	NSO_CHECK_SIZE = 0x4,   // links that are too small for the actor count as obstructed
 	NSO_AVOID_LOCKED = 0x8, // nodes with locks can't be entered
 	NSO_FIRST_STEP = 0x10,  // which node comes after the start
-	NSO_PATIENT = 0x20      // people who are in the way don't count as obstructions: they will move on
+	NSO_PATIENT = 0x20      // nodes at which somebody hasn't arrived in time don't count as obstructions: others were in his way
 };
 
 // The cost of a link that can't be used.
@@ -101,9 +101,15 @@ protected:
 	bool IsNodeTooSmall(const TNavNode& node) const {
 		return (m_wOptions & NSO_CHECK_SIZE) && (node.height < m_fActorHeight || node.radius < m_fActorRadius);
 	}
+	bool IsHeld(const TNodeState& node) const { return (node.flags & NSF_UNPASSABLE) && !IsHeldByLeader(node); }
+	// People make way, or he squeezes past them.
 	bool IsObstructed(const TNodeState& node) const {
-		return (node.flags & NSF_UNPASSABLE) && !IsHeldByLeader(node) && (!(m_wOptions & NSO_PATIENT) || IsHeldByThing(node));
+		return IsHeld(node) && !IsHeldBySoldier(node) && !(IsPatient() && !IsHeldByThing(node));
 	}
+	bool IsPatient() const { return m_wOptions & NSO_PATIENT; }
+	static bool IsHeldBySoldier(const TNodeState& node);
+	// By somebody who has only just stopped, and will soon go on.
+	static bool IsHeldInPassing(const TNodeState& node);
 	static bool IsHeldByThing(const TNodeState& node);
 	// By a player whom the actor is a friend of: where there is no room beside him, he goes through him. Or by a companion.
 	bool IsHeldByLeader(const TNodeState& node) const;
@@ -114,14 +120,15 @@ protected:
 		return bool(link.flags & NLF_LOCKED) + IsObstructed(m_pStorage->states[link.target]) +
 		       (measured ? IsLinkTooSmall(link) + IsNodeTooSmall(GetTarget(link)) : 0);
 	}
-	// Obstructions close no link: they make it expensive, so that they are passed when there is no way round.
+	// Obstructions close no link: they make it expensive, so that they are passed when there is no way round. For people he only makes a
+	// short detour.
 	template <class Cost>
 	f32 CostUnlessBlocked(const TNavLink& link, Cost ownCost) const {
 		if (IsClosed(link)) {
 			return NO_WAY;
 		}
 		const i32 obstructions = CountObstructions(link);
-		return obstructions ? f32(obstructions) * link.length * GetUnpassableCost() : ownCost();
+		return obstructions ? f32(obstructions) * link.length * GetUnpassableCost() : ownCost() + GetWaitingCost(link);
 	}
 
 	// --- The cost of a link ---
@@ -129,6 +136,12 @@ protected:
 	// occupies the node.
 	f32 GetLeastBaseFactor(f32 occupiedWeight) const;
 	static f32 GetBaseCost(const TNavLink& link) { return f32(link.badCount) * link.length; }
+	// For people who stand there.
+	f32 GetWaitingCost(const TNavLink& link) const {
+		static constexpr f32 WAITING = 20;
+		const TNodeState& node = m_pStorage->states[link.target];
+		return IsHeld(node) && !IsHeldInPassing(node) ? WAITING * GetBaseCost(link) : 0;
+	}
 	// For turning back towards where the way came from.
 	f32 GetTurnBackCost(const TNavNode& from, const TNavLink& link, f32 weight) const;
 	// The cost when somebody else occupies the node.
