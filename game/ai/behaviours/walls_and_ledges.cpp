@@ -166,7 +166,7 @@ bool CTAIBaseBehavior::BeginsBehindWall() {
 	const QVec3& here = m_pActor->origin;
 	const auto isBehind = [&] {
 		if (std::fabs(first.pos.y - here.y) < SAME_HEIGHT) {
-			return IsBehindWall(here, first);
+			return IsBehindWall(here, first) || IsBehindRail(*m_pActor, here + KNEE, first.pos + FROM_NODE_TO_KNEE, {});
 		}
 		if (first.pos.y < here.y) {
 			return IsLedgeBetween(first.pos - QVec3{0, FROM_FLOOR_TO_NODE, 0}, here + QVec3{0, FROM_FLOOR_TO_NODE, 0});
@@ -196,7 +196,8 @@ bool CTAIBaseBehavior::IsWallBefore(const QVec3& target) const {
 
 bool CTAIBaseBehavior::CanLeavePath(const QVec3& target) const {
 	static constexpr f32 ALMOST_ALL_THE_WAY = 0.95f; // the place may be close to a wall
-	return CanWalkStraight(target, 0, ALMOST_ALL_THE_WAY) && !IsOnLedge(target) && !IsBeyondPit(target);
+	return CanWalkStraight(target, 0, ALMOST_ALL_THE_WAY) && !IsBehindRail(*m_pActor, m_pActor->origin + KNEE, target + KNEE, {}) &&
+	       !IsOnLedge(target) && !IsBeyondPit(target);
 }
 
 bool CTAIBaseBehavior::CanWalkStraight(const QVec3& to, u32 types, f32 leastFraction) const {

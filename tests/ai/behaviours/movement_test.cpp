@@ -184,6 +184,25 @@ TEST_CASE("Who stands at the edge of a ramp or terrace doesn't begin his way at 
 	}
 }
 
+TEST_CASE("Who stands behind the side of a wagon or cable car goes round it, and begins his way aboard") {
+	for (const bool isAboard : {false, true}) {
+		MovementGame game("box -9000 -500 -9000  9000 0 9000\n");
+		game.Draw({{1700, 300, 0}, {0, 300, -2000}, {3000, 300, -2000}}, {{0, 2}, {1, 2}, {2, 0}, {2, 1}});
+		game.MakeRoom();
+		game.ground.IndexNodes(false);
+		const CEntity* side = game.Add(ET_CUSTOM, {1000, 600, 0});
+		if (!game.actor.m_pShadow) {
+			game.actor.m_pShadow = MakeObject<CMonsterShadow>(TAG_LEVEL);
+		}
+		game.actor.m_pShadow->m_nGroundEntity = isAboard ? TEntityRef(side) : TEntityRef();
+		game.MoveTo({0, 0, 0});
+		CHECK(game.walker->CanLeavePath({1700, 0, 0}) != isAboard);
+		game.StartPath(2);
+		CHECK(game.walker->PathNotActual({3000, 0, -2000}) == isAboard);
+		CHECK((game.walker->m_nWayOut == 1) == isAboard);
+	}
+}
+
 TEST_CASE("Who has been led behind the corner of a wall, and gets no farther there, goes round it") {
 	MovementGame game("box -20000 -500 -20000  20000 0 20000\nbox 2000 0 500  2200 3000 3000\n");
 	game.DrawLine();

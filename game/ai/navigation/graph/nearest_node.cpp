@@ -88,7 +88,7 @@ static bool IsFreeWay(CEntity& entity, const QVec3& from, const QVec3& to) {
 	box.min.y += std::max(sv_level_upstep.Float(), 1.0f); // he steps over what is lower
 	box.max.y -= ROUND_HEAD;
 	const TraceResult trace = NavTrace(from, to, box, GROUND_MASK);
-	return !trace.startSolid && trace.fraction > REACHED;
+	return !trace.startSolid && trace.fraction > REACHED && !IsBehindRail(entity, from, to, box);
 }
 
 bool CNodeStorage::IsInStraightReach(CEntity& entity, const TNavNode& node) {

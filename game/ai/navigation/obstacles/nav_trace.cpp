@@ -6,8 +6,10 @@
 #include "engine/math/vector.h"
 #include "engine/world.h"
 #include "game/core/ai_timer.h"
+#include "game/creatures/monster.h"
 #include "game/entities/entity.h"
 #include "game/entities/traces/trace_request.h"
+#include "game/physics/shadows/monster_shadow.h"
 
 static constexpr u32 DOOR_TYPES = ET_DOOR | ET_DOOREX;
 // Thin enough for any opening, and thick enough not to slip past an edge.
@@ -45,6 +47,19 @@ bool IsLedgeBetween(const QVec3& here, const QVec3& node) {
 		}
 	}
 	return false;
+}
+
+bool IsBehindRail(CEntity& passenger, const QVec3& from, const QVec3& to, const BBox& box) {
+	const CMonster* creature = passenger.GetMonster();
+	const CEntity* ground = creature && creature->m_pShadow ? creature->m_pShadow->m_nGroundEntity.Get() : nullptr;
+	if (!ground || ground->m_dwType != ET_CUSTOM) {
+		return false;
+	}
+	TraceResult way{};
+	TraceRequest request{&way, &from, &to, &box, GROUND_MASK};
+	request.filter.typeMask = ET_CUSTOM;
+	NavTraceBox(request);
+	return IsTraceHit(way);
 }
 
 bool IsInTheAir(const QVec3& place) {

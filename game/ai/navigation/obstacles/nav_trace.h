@@ -19,6 +19,9 @@ TraceResult TraceGround(const QVec3& from, const BBox& box);
 // Whether the level's ground rises by more than a step at once on the straight way to a node, as at a ledge or behind a trench.
 bool IsLedgeBetween(const QVec3& here, const QVec3& node);
 
+// Whether the side of the boat, wagon or lift on which somebody stands is in his way. The level's geometry doesn't contain it.
+bool IsBehindRail(CEntity& passenger, const QVec3& from, const QVec3& to, const BBox& box);
+
 // Whether there is no ground at about that height: neither the level's, nor that of a bridge or lift.
 bool IsInTheAir(const QVec3& place);
 
