@@ -234,6 +234,16 @@ TEST_CASE("a ledge beside a ramp can only be left") {
 	CHECK(!game.Find(1, 0));
 }
 
+TEST_CASE("no way cuts the corner of a pit beside the end of a bridge, but one leads over a crack") {
+	static constexpr const char* BRIDGE = "box -9000 0 -9000 1500 1000 9000\nbox 1500 0 -600 9000 1000 600\n";
+	static constexpr const char* CRACK = "box -9000 0 -9000 1500 1000 9000\nbox 1800 0 -9000 9000 1000 9000\n";
+	for (const char* ground : {BRIDGE, CRACK}) {
+		LinkGame game({{3000, 1300, 0}, {-1000, 1300, -1950}}, ground);
+		game.Run("linkallnodes");
+		CHECK(game.CountLinks() == (ground == CRACK ? 2 : 0));
+	}
+}
+
 TEST_CASE("no way leads up over a bench on the steps of a stand") {
 	LinkGame game(
 		{{1000, 300, 600}, {-3500, 1200, 3600}},

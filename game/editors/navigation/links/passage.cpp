@@ -249,10 +249,27 @@ f32 EmulateMoveTest(QVec3 start, QVec3 end, const BBox& box) {
 
 // --- Ground
 
+namespace {
+
+// A pit on one side of the way, for example beside the end of a bridge. Who cuts its corner falls, though the middle of the way only crosses
+// a crack: that has ground on its other side, too, and is no longer beside the way.
+struct PitBeside {
+	f32 length = 0;
+	bool isEntered = false;
+
+	void Follow(bool isDeep, bool isInCorner, f32 step) {
+		length = isDeep ? length + step : 0;
+		isEntered = isDeep && (isEntered || isInCorner);
+	}
+	bool IsCut(f32 longestCrack) const { return isEntered && length > longestCrack; }
+};
+
+} // namespace
+
 // The probe also stands on an edge beside the way, where nobody walks. So the middle of the way needs even ground, too, but for
 // cracks that the probe spans, and no high step beside it. Such a crack can also be the lower side of a ledge, which nobody gets up.
 static GroundProfile TestMiddle(const QVec3& from, const QVec3& direction, f32 length, f32 halfWidth, f32 highestStep) {
-	static constexpr f32 STEP = 100, DEPTH = 10000;
+	static constexpr f32 STEP = 100, DEPTH = 10000, DEEP = 900; // people step down less
 	const auto findGround = [](const QVec3& point) {
 		const TraceResult trace = NavTrace(point, point - QVec3{0, DEPTH, 0}, {}, GROUND_MASK);
 		return trace.startSolid ? point.y : point.y - trace.fraction * DEPTH;
@@ -261,9 +278,10 @@ static GroundProfile TestMiddle(const QVec3& from, const QVec3& direction, f32 l
 	const QVec3 aside = Normalized({-direction.z, 0, direction.x}) * halfWidth;
 	GroundProfile result = GP_SMOOTH;
 	f32 ground = findGround(from), crack = 0;
+	PitBeside onLeft, onRight;
 	for (f32 way = 0; way <= length; way += STEP) {
 		const QVec3 point = from + direction * way;
-		const f32 height = findGround(point + raise);
+		const f32 height = findGround(point + raise), left = findGround(point - aside), right = findGround(point + aside);
 		if (std::abs(height - ground) <= highestStep) {
 			ground = height;
 			crack = 0;
@@ -272,7 +290,11 @@ static GroundProfile TestMiddle(const QVec3& from, const QVec3& direction, f32 l
 		} else {
 			result = GP_UNEVEN;
 		}
-		if (std::max(findGround(point + aside), findGround(point - aside)) > ground + highestStep) {
+		const bool isLeftDeep = left < ground - DEEP, isRightDeep = right < ground - DEEP;
+		onLeft.Follow(isLeftDeep, crack > 0 && !isRightDeep, STEP);
+		onRight.Follow(isRightDeep, crack > 0 && !isLeftDeep, STEP);
+		const bool cutsCorner = onLeft.IsCut(2 * halfWidth) || onRight.IsCut(2 * halfWidth);
+		if (cutsCorner || std::max(left, right) > ground + highestStep) {
 			return GP_REJECTED;
 		}
 	}
