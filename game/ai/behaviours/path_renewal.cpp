@@ -191,10 +191,15 @@ bool CTAIBaseBehavior::HasGoneAstray() {
 
 // --- Round a wall
 
-// The node nearest to him may be behind a wall. From there every path would lead him against that wall again.
+// The node nearest to him may be behind a wall. From there every path would lead him against that wall again. But who is on the roof of a
+// car would only find the top of a table far away, from which no way leads to his goal: he steps down.
 bool CTAIBaseBehavior::FindWayOut() {
 	QVec3 corner = m_pActor->origin;
 	TNavNode* node = g_pGroundNodes->FindWayOut(m_pActor->origin, *m_pActor, &corner);
+	const auto leadsOn = [this](const TNavNode* from) { return from && (!m_pMoveGoal || g_pGroundNodes->AreJoined(*from, *m_pMoveGoal)); };
+	if (node && !leadsOn(node) && leadsOn(m_pActor->GetFrameNode())) {
+		return false;
+	}
 	if (node) {
 		m_vCorner = corner;
 		m_pActor->m_pNearestNode = node;

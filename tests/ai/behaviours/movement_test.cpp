@@ -203,6 +203,20 @@ TEST_CASE("Who stands behind the side of a wagon or cable car goes round it, and
 	}
 }
 
+TEST_CASE("Who is on the roof of a car steps down, instead of looking for a way from the tables in sight") {
+	MovementGame game("box -9000 -500 -9000  9000 0 9000\nbox -1000 0 -1000  1000 1500 1000\nbox 4000 0 4000  8000 750 6000\n");
+	game.Draw({{0, 300, 1500}, {3000, 300, 1500}, {5000, 1050, 5000}, {7000, 1050, 5000}}, {{0, 1}, {1, 0}, {2, 3}, {3, 2}});
+	game.MakeRoom();
+	game.ground.NumberParts();
+	game.ground.IndexNodes(false);
+	game.MoveTo({0, 1500, 700});
+	game.StartPath(1);
+	game.walker->m_pMoveGoal = &game.ground.nodes[1];
+	CHECK(!game.walker->FindWayOut());
+	game.walker->m_pMoveGoal = &game.ground.nodes[3];
+	CHECK(game.walker->FindWayOut());
+}
+
 TEST_CASE("Who has been led behind the corner of a wall, and gets no farther there, goes round it") {
 	MovementGame game("box -20000 -500 -20000  20000 0 20000\nbox 2000 0 500  2200 3000 3000\n");
 	game.DrawLine();
