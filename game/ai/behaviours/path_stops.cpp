@@ -6,6 +6,7 @@
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
+#include "game/ai/behaviours/move/way_round_people.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
@@ -26,18 +27,19 @@ static bool IsBehind(const QVec3& door, const QVec3& place, const QVec3& next) {
 	return LevelDistance(place, door) > DOORWAY && Dot(next - place, door - place) < 0;
 }
 
-// On stairs nothing parts two who have got inside one another and go the same way. So the one behind lets the other go ahead.
+// Nothing parts two who have got inside one another and go the same way at the same pace. So the one behind lets the other go ahead.
 static bool MustFallBehind(const CActor& actor, const QVec3& way) {
-	static constexpr f32 LEVEL = 0.3f, INSIDE = 350, HIGH = 1000, WALKS = 500;
+	static constexpr f32 INSIDE = 350, HIGH = 1000, WALKS = 500, SAME_PACE = 0.7f;
 	const QVec3 ahead = Normalized({way.x, 0, way.z});
-	if (!g_pAIManager || std::fabs(way.y) < LEVEL * Dot(way, ahead)) {
+	const f32 pace = std::max(SAME_PACE * actor.m_flVelocity, WALKS);
+	if (!g_pAIManager) {
 		return false;
 	}
 	for (i32 slot : g_pAIManager->m_Monsters) {
 		const CMonster& other = *g_pAIManager->m_Monsters[slot];
-		const QVec3 apart = other.origin - actor.origin;
+		const QVec3 apart = GetFrameStart(other) - GetFrameStart(actor);
 		if (&other != &actor && std::hypot(apart.x, apart.z) < INSIDE && std::fabs(apart.y) < HIGH && Dot(apart, ahead) > 0 &&
-		    Dot(other.m_vVelocity, ahead) > WALKS) {
+		    Dot(other.m_vVelocity, ahead) > pace) {
 			return true;
 		}
 	}

@@ -86,7 +86,7 @@ const CTAIBFollow* CTAIBFollow::FindNextInLine(const QVec3& place) const {
 		const CMonster& other = *g_pAIManager->m_Monsters[slot];
 		const CTAIBFollow* follower = HasCompanion(other) ? GetFollowing(other) : nullptr;
 		const f32 distance = Distance(m_pActor->origin, other.origin);
-		const f32 lead = LevelDistance(m_pActor->origin, place) - LevelDistance(other.origin, place);
+		const f32 lead = LevelDistance(GetFrameStart(*m_pActor), place) - LevelDistance(GetFrameStart(other), place);
 		const bool isAhead = lead > 0 || (lead == 0 && m_pActor->dwNumber > other.dwNumber);
 		if (follower && isAhead && distance < least && Distance(place, follower->m_vSpot) < SAME) {
 			next = follower;

@@ -12,6 +12,7 @@
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/core/ai_timer.h"
+#include "game/core/game_clock.h"
 #include "game/entities/traces/trace_request.h"
 
 static constexpr f32 STANDS = 500; // and isn't only passing by, if he is slower
@@ -31,6 +32,11 @@ static void ForOthers(const CActor& actor, Function function) {
 			function(other);
 		}
 	}
+}
+
+const QVec3& GetFrameStart(const CMonster& other) {
+	const bool hasStepped = other.m_dwType == ET_ACTOR && other.m_dwLastUpdate == GetGameTime();
+	return hasStepped ? static_cast<const CActor&>(other).m_vFrameStartOrigin : other.origin;
 }
 
 // Whether a body of that half width comes from one place to the other and touches nothing higher than a step.
