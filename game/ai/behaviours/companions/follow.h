@@ -59,6 +59,7 @@ private:
 	QVec3 GetSpot(const CEntity& leader) const;
 	const CTAIBFollow* FindNextInLine(const QVec3& place) const;
 	void ChooseSideBehind(const CEntity& leader);
+	bool IsBarred(const QVec3& place, const CEntity& leader) const;
 	static const CEntity* FindPlatform(const CEntity& leader);
 	static bool IsAboard(const QVec3& place, const CEntity& leader, const CEntity& platform);
 	void ChoosePlace(const CEntity& leader);

@@ -96,6 +96,18 @@ const CTAIBFollow* CTAIBFollow::FindNextInLine(const QVec3& place) const {
 	return next;
 }
 
+// Whether the way there leads round the edge of a doorway that his leader fills. He would push against the two for ever.
+bool CTAIBFollow::IsBarred(const QVec3& place, const CEntity& leader) const {
+	static constexpr f32 ASIDE = 800;
+	const QVec3 &here = m_pActor->origin, &at = leader.origin;
+	if (!HasBody(leader) || LevelDistance(here, at) > FAR || !IsCutOff(here, place) || IsCutOff(at, here)) {
+		return false;
+	}
+	const QVec3 right = Normalized(QVec3{place.z - here.z, 0, here.x - place.x}) * ASIDE;
+	const auto leadsPast = [&](const QVec3& step) { return !IsCutOff(here, step) && !IsCutOff(step, place); };
+	return !leadsPast(at + right) && !leadsPast(at - right);
+}
+
 // What his leader stands on, if it may take him away: a boat or a lift.
 const CEntity* CTAIBFollow::FindPlatform(const CEntity& leader) {
 	const CMonsterShadow* body = GetBody(leader);
@@ -130,7 +142,7 @@ void CTAIBFollow::ChoosePlace(const CEntity& leader) {
 		return;
 	}
 	const bool isSame = LevelDistance(usual, m_vUsual) <= same && std::fabs(usual.y - m_vUsual.y) <= HOP;
-	const bool isTaken = !m_bHolding && (FindNextInLine(m_vSpot) || m_pActor->AIR_IsPlaceTaken(m_vSpot));
+	const bool isTaken = !m_bHolding && (FindNextInLine(m_vSpot) || m_pActor->AIR_IsPlaceTaken(m_vSpot) || IsBarred(m_vSpot, leader));
 	const bool mayBoard = leader.origin.y < std::max(here.y + STOREY, m_fFloor + HOP); // else the lift has gone up without him
 	const bool isAboard = platform && IsOnPlatform({m_vSpot.x, leader.origin.y, m_vSpot.z}, *platform);
 	if (m_bChosen && isSame && !isTaken && (!platform || isAboard == mayBoard)) {
@@ -161,7 +173,7 @@ bool CTAIBFollow::IsFree(const QVec3& place, const QVec3& centre, const CEntity&
 	const QVec3 edge = place - Normalized(place - centre) * CLEAR;
 	const bool isUnderLift = platform && IsOnPlatform({edge.x, leader.origin.y, edge.z}, *platform);
 	const bool isVehicle = leader.m_dwType == ET_TECHNICS; // nobody steps out of its middle
-	return !isUnderLift && !IsCutOff(centre, place) && (isVehicle || CanStandAt(*m_pActor, place, centre));
+	return !isUnderLift && !IsCutOff(centre, place) && (isVehicle || CanStandAt(*m_pActor, place, centre)) && !IsBarred(place, leader);
 }
 
 // His usual place, or where he stands, or else the nearest one beside his leader. Behind one who has just gone on board is the quay, and the
