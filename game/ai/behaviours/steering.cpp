@@ -226,10 +226,6 @@ bool CTAIBaseBehavior::SteerToPoint(const QVec3& point) {
 		SetState(AIBS_OBSTACLE, m_vObstacleForce.x + m_vObstacleForce.y + m_vObstacleForce.z > 1);
 	}
 	m_vResultForce = m_vObstacleForce + m_vTargetForce;
-	if (m_vObstacleForce != QVec3{} && LeadsDownLedge(*m_pActor, m_vResultForce) && !LeadsDownLedge(*m_pActor, m_vTargetForce)) {
-		m_vObstacleForce = {}; // nothing pushes him off a bridge or ledge
-		m_vResultForce = m_vTargetForce;
-	}
 	if (VectorLengthSquared(m_vResultForce) < WEAK) {
 		return false;
 	}

@@ -151,7 +151,8 @@ void CMonsterShadow::DriveByMode() {
 	dJointSetCommonParam(m_pJoint, dParamCFM, isOffGround ? HARD : m_Template.jointvelcfm);
 	switch (m_nMoveMode) {
 	case MSJM_GROUND_MOVING:
-		if (m_bDriveByDirection && m_vLiftSpeed == QVec3()) { // the line stays behind a boat, and he with it
+		KeepOffEdges();
+		if (IsDrivenAlongLine()) {
 			DriveAlongLine();
 		} else {
 			DriveOnGround();
@@ -245,6 +246,13 @@ static f32 FindGround(const QVec3& from) {
 	return ground.end.y;
 }
 
+// The nearest one, at the height of the given place.
+QVec3 CMonsterShadow::FindPlaceOnWay(const QVec3& place) const {
+	const QVec3 &start = m_vWayStart, way = {m_vWayEnd.x - start.x, 0, m_vWayEnd.z - start.z};
+	const QVec3 onWay = start + way * std::clamp(Dot(place - start, way) / std::max(VectorLengthSquared(way), 1.0f), 0.0f, 1.0f);
+	return {onWay.x, place.y, onWay.z};
+}
+
 // Whether a soldier's next step leads down an edge that his way doesn't. His legs turn slowly, and run on for a moment when he stops.
 bool CMonsterShadow::StepsOffItsWay(const QVec3& velocity) const {
 	static constexpr f32 SLOW = 100, STOPS = 100, EDGE = 400, CHINK = 700; // beside a boat
@@ -266,10 +274,26 @@ bool CMonsterShadow::StepsOffItsWay(const QVec3& velocity) const {
 	if (!m_bHasWay) {
 		return true;
 	}
-	const QVec3 &start = m_vWayStart, way = {m_vWayEnd.x - start.x, 0, m_vWayEnd.z - start.z};
-	QVec3 onWay = start + way * std::clamp(Dot(next - start, way) / std::max(VectorLengthSquared(way), 1.0f), 0.0f, 1.0f);
-	onWay.y = knee.y;
+	const QVec3 onWay = FindPlaceOnWay(next);
+	if (FindGround(knee) <= floor && Dot(velocity, FindPlaceOnWay(knee) - knee) > 0) {
+		return false; // his middle is beyond the edge already, and he comes back
+	}
 	return FindGround(onWay) > ground + EDGE || (ground < floor + EDGE - DEEP && Distance(onWay, next) > BESIDE);
+}
+
+// There he goes back to his way instead, or stops if another edge is in between.
+void CMonsterShadow::KeepOffEdges() {
+	const f32 speed = std::hypot(m_fMoveSpeed, m_fSideSpeed);
+	const QVec3 velocity = IsDrivenAlongLine() ? m_vDriveDir * speed : m_vMoveDir * m_fMoveSpeed + m_vSideDir * m_fSideSpeed;
+	if (!StepsOffItsWay(velocity)) {
+		return;
+	}
+	const QVec3 here = GetBodyPosition(), back = m_bHasWay ? Flattened(FindPlaceOnWay(here) - here) : QVec3{};
+	m_bDriveByDirection = false;
+	m_vMoveDir = back;
+	m_vSideDir = {-back.z, 0, back.x};
+	m_fMoveSpeed = back == QVec3{} || StepsOffItsWay(back * speed) ? 0 : speed;
+	m_fSideSpeed = 0;
 }
 
 void CMonsterShadow::DriveOnGround() {
@@ -279,9 +303,6 @@ void CMonsterShadow::DriveOnGround() {
 	if (m_fMoveSpeed < 0) {
 		m_vMoveDir = -m_vMoveDir;
 		m_fMoveSpeed = -m_fMoveSpeed;
-	}
-	if (m_nMoveMode == MSJM_GROUND_MOVING && StepsOffItsWay(m_vMoveDir * m_fMoveSpeed + m_vSideDir * m_fSideSpeed)) {
-		m_fMoveSpeed = m_fSideSpeed = 0;
 	}
 	// Physics brakes what is as slow as most platforms, the more the softer it is driven: without this, who stands on one would slide
 	// off it within minutes.
@@ -297,9 +318,6 @@ void CMonsterShadow::DriveOnGround() {
 }
 
 void CMonsterShadow::DriveAlongLine() {
-	if (StepsOffItsWay(m_vDriveDir * std::hypot(m_fMoveSpeed, m_fSideSpeed))) {
-		m_fMoveSpeed = m_fSideSpeed = 0;
-	}
 	StartJoint(dVelocityAlongLine, GetGroundForce());
 	dJointSetVelocityERP(m_pJoint, m_Template.jointvelexacterp);
 	dJointSetVelocityDirection(m_pJoint, JointVector::Direction(m_vDriveDir).values, ToPhysic(std::hypot(m_fMoveSpeed, m_fSideSpeed)),

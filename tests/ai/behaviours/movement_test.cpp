@@ -158,19 +158,6 @@ TEST_CASE("Who has been led past the steps of a platform goes back to their foot
 	CHECK(way.z == doctest::Approx(-1).epsilon(0.1));
 }
 
-TEST_CASE("Nobody pushes him off a platform up which he can't step again, but off a kerb") {
-	for (const bool isKerb : {false, true}) {
-		MovementGame game(isKerb ? "box -9000 -800 -9000  9000 -300 9000\nbox -9000 -300 -500  9000 0 500\n"
-		                         : "box -9000 -1000 -9000  9000 -500 9000\nbox -9000 -500 -500  9000 0 500\n");
-		game.MoveTo({0, 0, 0});
-		game.actor.m_vGroundNormal = {0, 1, 0};
-		game.actor.m_dwFrameCache |= AFC_OBSTACLE_FORCE;
-		game.actor.m_vObstacleAvoid = {0, 0, 5000};
-		game.walker->SteerToPoint({3000, 0, 0});
-		CHECK((game.walker->m_vObstacleForce != QVec3{}) == isKerb);
-	}
-}
-
 TEST_CASE("Who stands at the edge of a ramp or terrace doesn't begin his way at a node below it") {
 	for (const bool isAbove : {false, true}) {
 		MovementGame game("box -9000 -500 -9000  9000 0 9000\nbox -9000 0 -9000  9000 1500 0\n");

@@ -1,5 +1,6 @@
 #include "tests/physics/shadows/walkers.h"
 
+#include "game/ai/squads/tai_master.h"
 #include "game/core/game_cvars.h"
 
 using namespace physics;
@@ -86,6 +87,29 @@ TEST_CASE("bodies are driven to points, along lines and through the air") {
 	}
 	CHECK(actor->origin.x == doctest::Approx(x + 1400).epsilon(0.1));
 	CHECK(actor->origin.z == doctest::Approx(2000).epsilon(0.02));
+}
+
+TEST_CASE("a soldier goes along an edge to where his way leads on, but straight across a kerb") {
+	for (const i32 height : {300, 600, 2000}) {
+		CAPTURE(height);
+		const std::string top = std::to_string(height); // a platform, and a gallery from its corner
+		WalkGame game("box 0 0 0  4000 " + top + " 4000\nbox 4000 0 3000  8000 " + top + " 4000\n");
+		auto* soldier = game.Add<CActor>({3000, f32(height), 1000});
+		CTAIMaster squad;
+		soldier->m_pMaster = &squad;
+		const QVec3 goal = {6000, f32(height), 3500};
+		f32 lowest = f32(height);
+		for (i32 i = 0; i < 150 && soldier->origin.x < 5500; i++) {
+			soldier->angles.heading = VectorYaw(goal - soldier->origin);
+			soldier->speed = 3000;
+			soldier->m_pShadow->SetWay({1000, f32(height), 3500}, goal);
+			game.Frame(16);
+			lowest = std::min(lowest, soldier->origin.y);
+		}
+		CHECK(soldier->origin.x > 5500);
+		CHECK((lowest > f32(height) - 100) == (height > 300));
+		soldier->m_pMaster = nullptr;
+	}
 }
 
 TEST_CASE("a ducked actor stands up only where there is room") {

@@ -253,7 +253,7 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 		Rest(false);
 		return;
 	}
-	const bool mayHopDown = m_bPosted || m_vSpot.y < m_pActor->origin.y - STEP; // after his leader, or in a fight
+	const bool mayHopDown = m_bPosted || (m_vSpot.y < m_pActor->origin.y - STEP && !LeadsDownSoon());
 	const bool isBeyondEdge = !mayHopDown && distance > AHEAD && LeadsOverEdge(m_pActor->origin, m_vSpot - m_pActor->origin);
 	m_bCutOff |= isBeyondEdge; // round the corner onto a bridge he would step off its side
 	bool isFar = distance > FAR || m_bCutOff;

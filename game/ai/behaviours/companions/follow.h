@@ -94,6 +94,7 @@ private:
 	void StepOntoSpot(const CEntity& leader);
 	f32 GetHaste() const;
 	bool LeadsAway() const;
+	bool LeadsDownSoon() const;
 	bool MoveToSpot();
 	bool PlanWay();
 

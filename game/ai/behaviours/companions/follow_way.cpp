@@ -178,6 +178,12 @@ bool CTAIBFollow::MoveToSpot() {
 	return !m_pCurrent || MoveAlongPath(true);
 }
 
+// Whether stairs soon bring him down to his leader. Otherwise, and where there is no way, he hops down an edge after him.
+bool CTAIBFollow::LeadsDownSoon() const {
+	static constexpr f32 PAUSE = 0.5f, SHORT_WAY = 8000;
+	return m_pPath ? m_pPath->m_fTotalLength - m_pPath->m_fTravelled < SHORT_WAY : g_fAITime - m_flPathSearchTime > PAUSE;
+}
+
 // False when he needs no path any more, and when there is none. Then he stands and fights, and tries again after a while.
 bool CTAIBFollow::PlanWay() {
 	static constexpr f32 PAUSE = 0.5f;
