@@ -174,6 +174,9 @@ private:
 	void SeeStanding(Person& person) {
 		static constexpr f32 SMALL = 500;
 		const QVec3& here = person.body->origin;
+		if (!person.purpose.isOnWay) {
+			ForgetTurns(person); // after a rest he may well go back
+		}
 		if (Distance(here, person.stay) > SMALL || !person.purpose.isOnWay) {
 			Judge(person, ON_THE_SPOT, false);
 			person.stay = here;
@@ -198,12 +201,12 @@ private:
 		return true;
 	}
 	void JudgeTurns(Person& person) {
-		static constexpr f32 NEAR = 4000, LATELY = 15;
+		static constexpr f32 NEAR = 4000, LATELY = 15, NOTICED = 2;
 		static constexpr size_t MANY = 3;
 		std::vector<Turn>& turns = person.turns;
 		const QVec3 last = turns.empty() ? QVec3{} : turns.back().place;
 		std::erase_if(turns, [&](const Turn& turn) { return m_fTime - turn.time > LATELY || Distance(turn.place, last) > NEAR; });
-		if (turns.size() >= MANY) {
+		if (turns.size() >= MANY && m_fTime - turns.front().time > NOTICED) {
 			Note(TO_AND_FRO, turns.front().time, m_fTime - turns.front().time, Describe(person));
 			ForgetTurns(person);
 		}
