@@ -85,8 +85,14 @@ TEST_CASE_FIXTURE(ClimbGame, "A climber is up when his animation says so, and fi
 	CHECK(!(actor.m_pAttackBrain->m_dwFlags & ABF_HOLD_FIRE));
 }
 
-TEST_CASE_FIXTURE(ClimbGame, "On a broad wall he walks on to the far node, instead of climbing it again") {
-	ground.nodes[1].pos.x = 9000;
+TEST_CASE_FIXTURE(ClimbGame, "From the top of a wall he walks on to the far node, instead of climbing it again or staying there") {
+	QVec3& farNode = ground.nodes[1].pos;
+	SUBCASE("along a broad wall") {
+		farNode.x = 9000;
+	}
+	SUBCASE("down from a narrow wall, where that node is the nearest already") {
+		farNode = {1600, 1800, 0};
+	}
 	ResName name;
 	name.Set("man.mif");
 	actor.nModel = gm->pCM->RegisterModel(&name);
@@ -100,7 +106,7 @@ TEST_CASE_FIXTURE(ClimbGame, "On a broad wall he walks on to the far node, inste
 	}
 	CHECK(Frame());
 	CHECK((actor.m_dwActorControl & AICS_MOVE));
-	actor.origin.x = 7000;
+	actor.origin = farNode - QVec3{500, 300, 0};
 	CHECK(!Frame());
 }
 

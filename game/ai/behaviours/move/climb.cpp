@@ -96,9 +96,10 @@ bool CTAIBClimb::Begin() {
 }
 
 bool CTAIBClimb::Evaluate() {
+	static constexpr f32 ON_WALL = 400; // above the far node, although that is the nearest: he has yet to come down
 	m_pActor->AIC_SetAimPitch(0);
 	const TNavNode* here = m_pActor->GetFrameNode();
-	if (here && here->id == m_nToNode) {
+	if (here && here->id == m_nToNode && m_pActor->origin.y < here->pos.y + ON_WALL) {
 		return false;
 	}
 	if (!m_pClimbLink || !m_pFromNode || !(m_pClimbLink->flags & NLF_CLIMB)) {
