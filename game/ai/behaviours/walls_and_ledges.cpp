@@ -156,7 +156,7 @@ TNavNode* CTAIBaseBehavior::FindNodeAt(const QVec3& place, CEntity* walker) cons
 // a ceiling between him and a higher node means that this is on another floor, and beside a ramp he would fall to a lower one.
 bool CTAIBaseBehavior::BeginsBehindWall() {
 	static constexpr i32 FIRST_NODES = 2;
-	static constexpr f32 SAME_HEIGHT = 750;
+	static constexpr f32 SAME_HEIGHT = 750, STEPS_DOWN = -600;
 	const bool isNew = m_dwState & AIBS_NEWPATH;
 	SetState(AIBS_NEWPATH, false);
 	if (!isNew || m_pPath->m_nCursor > FIRST_NODES) {
@@ -165,11 +165,13 @@ bool CTAIBaseBehavior::BeginsBehindWall() {
 	const TNavNode& first = *m_pPath->m_ppNodes[0];
 	const QVec3& here = m_pActor->origin;
 	const auto isBehind = [&] {
-		if (std::fabs(first.pos.y - here.y) < SAME_HEIGHT) {
-			return IsBehindWall(here, first) || IsBehindRail(*m_pActor, here + KNEE, first.pos + FROM_NODE_TO_KNEE, {});
+		const f32 rise = first.pos.y - here.y;
+		if (rise < STEPS_DOWN) {
+			const bool isOnRim = TraceGround(here + KNEE, {}).end.y < first.pos.y; // with his middle beyond the edge
+			return isOnRim || IsLedgeBetween(first.pos - QVec3{0, FROM_FLOOR_TO_NODE, 0}, here + QVec3{0, FROM_FLOOR_TO_NODE, 0});
 		}
-		if (first.pos.y < here.y) {
-			return IsLedgeBetween(first.pos - QVec3{0, FROM_FLOOR_TO_NODE, 0}, here + QVec3{0, FROM_FLOOR_TO_NODE, 0});
+		if (rise < SAME_HEIGHT) {
+			return IsBehindWall(here, first) || IsBehindRail(*m_pActor, here + KNEE, first.pos + FROM_NODE_TO_KNEE, {});
 		}
 		return NavTrace(here + KNEE, {here.x, first.pos.y, here.z}, {}, GROUND_MASK).fraction < 1;
 	};

@@ -159,14 +159,15 @@ TEST_CASE("Who has been led past the steps of a platform goes back to their foot
 }
 
 TEST_CASE("Who stands at the edge of a ramp or terrace doesn't begin his way at a node below it") {
-	for (const bool isAbove : {false, true}) {
-		MovementGame game("box -9000 -500 -9000  9000 0 9000\nbox -9000 0 -9000  9000 1500 0\n");
-		game.Draw({{0, 300, 700}, {0, 1800, -2000}, {3000, 1800, -2000}}, {{0, 1}, {1, 0}, {1, 2}, {2, 1}});
+	for (const f32 edge : {-100.0f, 50.0f, 700.0f}) { // also with his middle beyond it
+		const bool isAbove = edge < 700;
+		MovementGame game("box -9000 -500 -9000  9000 0 9000\nbox -9000 0 -9000  9000 1000 0\n");
+		game.Draw({{0, 300, 700}, {0, 1300, -2000}, {3000, 1300, -2000}}, {{0, 1}, {1, 0}, {1, 2}, {2, 1}});
 		game.MakeRoom();
 		game.ground.IndexNodes(false);
-		game.MoveTo(isAbove ? QVec3{0, 1500, -100} : QVec3{0, 0, 700});
+		game.MoveTo({0, isAbove ? 1000.0f : 0.0f, edge});
 		game.StartPath(2);
-		CHECK(game.walker->PathNotActual({3000, 1500, -2000}) == isAbove);
+		CHECK(game.walker->PathNotActual({3000, 1000, -2000}) == isAbove);
 		CHECK((game.walker->m_nWayOut == 1) == isAbove);
 	}
 }
