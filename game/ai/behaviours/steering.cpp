@@ -132,10 +132,14 @@ bool CTAIBaseBehavior::SteerBackToLink() {
 		m_vTargetPoint = m_vWantedTargetPoint = next; // it has slid along the way that he can't go
 		return SteerToPoint(FindFoot(m_pPrevious->pos, next, here.y));
 	}
+	const bool leadsDown = LeadsDownLedge(*m_pActor, m_vTargetPoint - here);
+	if (leadsDown) {
+		m_vTargetPoint = m_vWantedTargetPoint = next; // it has slid beyond the edge of a bridge, and he would turn to it again and again
+	}
 	if (aside <= BESIDE || LeadsDownLedge(*m_pActor, onLink - here)) {
 		return false;
 	}
-	if (LeadsDownLedge(*m_pActor, m_vTargetPoint - here)) {
+	if (leadsDown) {
 		return SteerToPoint(onLink);
 	}
 	return IsBeforeWall(here, *m_pCurrent) && SteerToPoint(onLink + Normalized(next - onLink) * std::min(AHEAD, Distance(onLink, next)));

@@ -139,6 +139,12 @@ TEST_CASE("Who has been pushed aside before a bridge goes back to its middle fir
 		CHECK(way.x == doctest::Approx(0));
 		CHECK(way.z == doctest::Approx(-1));
 	}
+
+	// On the bridge he doesn't cut a corner over its edge, and forgets one that he wanted to cut.
+	game.MoveTo({1800, 0, 0});
+	game.walker->m_vTargetPoint = {1800, 0, 3000};
+	CHECK(game.walker->SteerToNode(node));
+	CHECK(Normalized(game.walker->m_vResultForce).x == doctest::Approx(1));
 }
 
 TEST_CASE("Who has been led past the steps of a platform goes back to their foot, instead of against its side") {
