@@ -256,7 +256,6 @@ QVec3 CMonsterShadow::FindPlaceOnWay(const QVec3& place) const {
 // Whether a soldier's next step leads down an edge that his way doesn't. His legs turn slowly, and run on for a moment when he stops.
 bool CMonsterShadow::StepsOffItsWay(const QVec3& velocity) const {
 	static constexpr f32 SLOW = 100, STOPS = 100, EDGE = 400, CHINK = 700; // beside a boat
-	static constexpr f32 DEEP = 900, BESIDE = 1000;                        // who was pushed on a table goes back to his way
 	static constexpr QVec3 KNEE = {0, 600, 0}, DOWN = {0, KNEE.y + EDGE, 0};
 	const bool walks = m_pEntity->m_dwType == ET_ACTOR && WalksByHimself(static_cast<CActor&>(*m_pEntity)) && !StandsOnCreature();
 	if (!walks || (m_dwContacts & SHC_AIRBORNE) || VectorLength(velocity) < SLOW) {
@@ -278,7 +277,7 @@ bool CMonsterShadow::StepsOffItsWay(const QVec3& velocity) const {
 	if (FindGround(knee) <= floor && Dot(velocity, FindPlaceOnWay(knee) - knee) > 0) {
 		return false; // his middle is beyond the edge already, and he comes back
 	}
-	return FindGround(onWay) > ground + EDGE || (ground < floor + EDGE - DEEP && Distance(onWay, next) > BESIDE);
+	return FindGround(onWay) > ground + EDGE;
 }
 
 // There he goes back to his way instead, or stops if another edge is in between.
