@@ -42,6 +42,17 @@ TEST_CASE("who is stuck gets a node that leads on, beside all walls, and not far
 	CHECK(!game.ground.FindWayOut(entity->origin, *entity, nullptr));
 }
 
+TEST_CASE("who is on a wagon or table whose nodes lead nowhere gets the node at its foot") {
+	NavGame game("box -9000 -500 -9000  9000 0 9000\nbox -1000 0 -1000  1000 1100 1000\n" + WALL_WEST);
+	game.Draw({{0, 1400, 0}, {600, 1400, 0}, {1800, 300, 0}, {5000, 300, 0}, {-1500, 300, 0}},
+	          {{0, 1}, {1, 0}, {2, 3}, {3, 2}, {3, 4}, {4, 3}});
+	game.ground.NumberParts();
+	CEntity* entity = game.Add(ET_CUSTOM, {0, 1100, 0});
+	entity->localBox = {{-100, 0, -100}, {100, 500, 100}};
+	CHECK(game.ground.FindWayOut(entity->origin, *entity, nullptr, &game.ground.nodes[3]) == &game.ground.nodes[2]);
+	CHECK(!game.ground.FindWayOut({0, 5100, 0}, *entity, nullptr, &game.ground.nodes[3])); // from a roof
+}
+
 TEST_CASE(
 	"who stands beside a table with nodes on it gets the node on the floor from which a way leads to his goal, but none behind a trench") {
 	for (const bool hasTrench : {false, true}) {

@@ -148,7 +148,25 @@ TNavNode* CNodeStorage::FindWay(const QVec3& here, CEntity& entity, QVec3* corne
 static constexpr f32 LEAP = 900; // as far as people step down
 
 TNavNode* CNodeStorage::FindWayOut(const QVec3& here, CEntity& entity, QVec3* corner, const TNavNode* joined) {
-	return FindWay(here, entity, corner, joined, LEAP);
+	TNavNode* node = FindWay(here, entity, corner, joined, LEAP);
+	return node || !joined ? node : FindFoot(here, entity, *joined);
+}
+
+// He goes straight on to above it, and gets down on the way.
+TNavNode* CNodeStorage::FindFoot(const QVec3& here, CEntity& entity, const TNavNode& joined) {
+	static constexpr f32 NODE_HEIGHT = 300, HIGHEST = 2000, BESIDE = 4000;
+	TNavNode* foot = nullptr;
+	f32 nearest = BESIDE;
+	for (i32 i = 0; i < nodeCount; i++) {
+		TNavNode& node = nodes[i];
+		const f32 height = here.y + NODE_HEIGHT - node.pos.y, way = std::hypot(node.pos.x - here.x, node.pos.z - here.z);
+		if (height > 0 && height < HIGHEST && way < nearest && !(node.flags & NNF_FLY) && AreJoined(node, joined) &&
+		    IsFreeWay(entity, here, {node.pos.x, here.y, node.pos.z})) {
+			nearest = way;
+			foot = &node;
+		}
+	}
+	return foot;
 }
 
 TNavNode* CNodeStorage::FindWayTo(const QVec3& place, CEntity& entity, QVec3* corner) {

@@ -84,7 +84,7 @@ public:
 	bool IsInStraightReach(CEntity& entity, const TNavNode& node);
 	// For who is stuck: the nearest node with links to which no wall stands in his way, or null. He isn't led down over an edge.
 	// With a corner it may also be a node to which he first has to go round that corner; otherwise the corner isn't changed. With "joined" it
-	// is one that has a way to that node, and is on the same ground as he.
+	// is one that has a way to that node, and is on the same ground as he, or otherwise at the foot of the table or wagon on which he is.
 	TNavNode* FindWayOut(const QVec3& here, CEntity& entity, QVec3* corner, const TNavNode* joined = nullptr);
 	// The same for a place to which he is to come. He steps down farther than up, so lower nodes only count if there is no other.
 	TNavNode* FindWayTo(const QVec3& place, CEntity& entity, QVec3* corner);
@@ -220,6 +220,7 @@ private:
 	bool IsIndexed() const;
 	// The floor at the node may be so much lower than here.
 	TNavNode* FindWay(const QVec3& here, CEntity& entity, QVec3* corner, const TNavNode* joined, f32 drop);
+	TNavNode* FindFoot(const QVec3& here, CEntity& entity, const TNavNode& joined);
 	void MeasureNodes();
 	const TNavNode* DrawNearLinks(const QVec3& eye);
 	void RenderMapCells(CEntity& viewer, const TNavNode& slowNearest);
