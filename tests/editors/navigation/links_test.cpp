@@ -101,6 +101,14 @@ TEST_CASE("a trial walk leads over stairs and slopes, both ways") {
 	}
 }
 
+TEST_CASE("nobody has to duck below a lintel before stairs") {
+	LinkGame game({{-2000, 300, 0}, {2300, 1550, 0}}, Stairs() + "box 300 2200 -9000 500 9000 9000\n");
+	game.LinkFromFirst("set twoway");
+	REQUIRE(game.Find(1, 0));
+	CHECK(game.Find(0, 1)->passableHeight > 1850); // from the node up
+	CHECK(game.Find(1, 0)->passableHeight > 1850);
+}
+
 TEST_CASE("all nodes get their automatic links") {
 	LinkGame game;
 	for (i32 i = 0; i < 9; i++) {

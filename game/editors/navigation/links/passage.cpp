@@ -186,8 +186,27 @@ bool IsWayOpen(const TEditNode& from, const TEditNode& to, const TLinkSizes& siz
 	return IsWayFree(from.pos, to.pos, sizes.path) || LeadsOverSteps(from, to, sizes);
 }
 
+// Before and behind stairs the straight line runs high above the ground. Below a lintel there it leaves less room than people have, and they
+// would duck all along the link.
+static f32 MeasureHeadroom(const TEditNode& from, const TEditNode& to) {
+	static constexpr f32 STEP = 100;
+	const QVec3 way = to.pos - from.pos, up = {0, f32(std::min(from.height, to.height)), 0};
+	const f32 length = VectorLength(way), raise = std::max(nd_nodeupperdist.Float(), 1.0f);
+	const BBox head = PassageBox(TLinkSizes().width, 1);
+	f32 least = up.y;
+	for (f32 at = 0; at < length; at += STEP) {
+		const QVec3 here = from.pos + way * (at / length);
+		const f32 ceiling = here.y + up.y * NavTrace(here, here + up, head, GROUND_MASK).fraction;
+		least = std::min(least, ceiling - TraceGround(here, {}).end.y - raise);
+	}
+	return least;
+}
+
 bool MeasureLinkWithEmulate(const TEditNode& from, const TEditNode& to, f32& height, f32& width) {
 	if (!EmulateLink(from, to, height, width, false)) {
+		if (height > 0 && width > 0) {
+			height = std::max(height, MeasureHeadroom(from, to));
+		}
 		CNodeEditor::Log("Emulate test");
 		f32 walkHeight, walkWidth;
 		EmulateLink(from, to, walkHeight, walkWidth, true);
