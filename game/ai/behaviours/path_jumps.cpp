@@ -11,12 +11,13 @@
 #include "game/core/ai_timer.h"
 #include "game/core/random.h"
 
-// From standing he would leap too short. On the other side he doesn't leap again, but he does out of a ditch.
+// From standing, or before he has come to the gap, he would leap too short. On the other side he doesn't leap again, but he does out of a
+// ditch.
 static bool LeapsNow(const CActor& actor, const TNavNode& from, const TNavNode& to) {
-	static constexpr f32 STANDING = 700, IN_A_DITCH = 700;
-	const QVec3& here = actor.origin;
-	const bool isBefore = Distance(here, from.pos) < Distance(here, to.pos);
-	return (isBefore && VectorLength(actor.m_vVelocity) > STANDING) || to.pos.y > here.y + IN_A_DITCH;
+	static constexpr f32 STANDING = 700, IN_A_DITCH = 700, FRAMES = 3; // until he is in the air
+	const QVec3 &here = actor.origin, takeoff = here + actor.m_vVelocity * (FRAMES * g_fAIFrameTime);
+	const bool isAtGap = Dot(takeoff - from.pos, to.pos - from.pos) > 0 && Distance(here, from.pos) < Distance(here, to.pos);
+	return (isAtGap && VectorLength(actor.m_vVelocity) > STANDING) || to.pos.y > here.y + IN_A_DITCH;
 }
 
 void CTAIBaseBehavior::UpdateJumps() {

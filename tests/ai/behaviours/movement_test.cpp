@@ -426,7 +426,7 @@ TEST_CASE("He leaps over a gap once and with a run-up") {
 		f32 x, speed;
 		bool leaps;
 	};
-	for (const auto& [x, speed, leaps] : {Case{2700, 0, false}, {2700, 1400, true}, {4050, 1400, false}}) {
+	for (const auto& [x, speed, leaps] : {Case{2000, 1400, false}, {2700, 0, false}, {2700, 1400, true}, {4050, 1400, false}}) {
 		CAPTURE(x);
 		CAPTURE(speed);
 		game.MoveTo({x, 0, 0});
