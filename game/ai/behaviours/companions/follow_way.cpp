@@ -159,7 +159,6 @@ bool CTAIBFollow::LeadsAway() const {
 }
 
 // False when he can't walk on.
-
 bool CTAIBFollow::MoveToSpot() {
 	if (m_pPath && m_pCurrent) {
 		PassNode();
