@@ -522,7 +522,8 @@ public:
 	TNavNode* m_pObstacleNode = nullptr;
 	QVec3 m_vObstaclePoint;
 	f32 m_fObstacleValue = 0;
-	bool m_bWalksOverSteps = false; // as on stairs, which feelers would take for a wall
+	bool m_bWalksOverSteps = false;    // as on stairs, which feelers would take for a wall
+	bool m_bGoesThroughOthers = false; // he has got stuck among them
 
 	// --- Attacks ---
 	QVec3 m_vAimPoint[2];

@@ -166,12 +166,19 @@ bool CTAIBaseBehavior::IsOnOtherLevel() const {
 	return low - height > LEVEL || height - high > LEVEL;
 }
 
+// Others have pushed him so far aside that he would only slide along a wall.
+bool CTAIBaseBehavior::IsPushedRoundCorner() const {
+	static constexpr f32 ASIDE = 700;
+	return m_flLinkDistance > ASIDE && !(m_pLink->flags & (NLF_DIFF | NLF_COOL)) && IsBehindWall(m_pActor->origin, *m_pCurrent);
+}
+
 // Too far beside the link, beyond its ends, or on another level.
 bool CTAIBaseBehavior::HasGoneAstray() {
 	static constexpr f32 TOO_WIDE = 3, TOO_FAR = 1.2f;
 	const QVec3& origin = m_pActor->origin;
 	m_flLinkDistance = PointSegmentDistance(origin, m_pPrevious->pos, m_pCurrent->pos);
-	if (IsOnOtherLevel() || (!(m_pLink->flags & NLF_COOL) && m_flLinkDistance > TOO_WIDE * m_pLink->passableWidth)) {
+	const bool isFarBeside = !(m_pLink->flags & NLF_COOL) && m_flLinkDistance > TOO_WIDE * m_pLink->passableWidth;
+	if (IsOnOtherLevel() || isFarBeside || IsPushedRoundCorner()) {
 		m_pPrevious = nullptr;
 		return true;
 	}

@@ -210,7 +210,7 @@ bool CTAIBaseBehavior::WillLeap() const {
 }
 
 bool CTAIBaseBehavior::SteerToPoint(const QVec3& point) {
-	static constexpr f32 ARRIVED = 0.001f, WEAK = 0.01f;
+	static constexpr f32 ARRIVED = 0.001f, WEAK = 0.01f, JOSTLED = 1; // JOSTLED: seconds
 	if (m_pActor->m_pShadow) {
 		m_pActor->m_pShadow->SetWay(m_pActor->origin, point);
 	}
@@ -225,6 +225,7 @@ bool CTAIBaseBehavior::SteerToPoint(const QVec3& point) {
 		const bool isHeld = m_pCurrent && (m_pCurrent->flags & NNF_EXACT);
 		if (!(m_dwState & (AIBS_DONTCHECKOBSTACLE | AIBS_DOORCHECKOBSTACLE)) && !isHeld) {
 			m_pActor->m_bWalksOverSteps = m_pLink && (m_pLink->flags & NLF_DIFF);
+			m_pActor->m_bGoesThroughOthers = m_flHeldUpFor > JOSTLED;
 			m_vObstacleForce = m_pActor->GetObstacleForce();
 		}
 		SetState(AIBS_OBSTACLE, m_vObstacleForce.x + m_vObstacleForce.y + m_vObstacleForce.z > 1);

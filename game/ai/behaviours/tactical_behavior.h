@@ -376,6 +376,7 @@ private:
 	void ChooseDirMode(bool seesAlarm);
 	void EnterLink();
 	bool HasGoneAstray();
+	bool IsPushedRoundCorner() const;
 	bool MeetsFurniture() const;
 	bool RestsBeforeObstacle();
 	const TNavNode* GetLiftNode() const;

@@ -297,6 +297,10 @@ TEST_CASE("Somebody in the way pushes an actor aside, but not where benches leav
 			other.AIC_WakeUp();
 			CHECK(std::fabs(GetPush(game, {0, 0, 1})) < 1); // never back: he would stand behind him
 			CHECK((VectorLength(game.actor->m_vObstacleAvoid) > 1) == benches.empty());
+			game.actor->m_bGoesThroughOthers = true; // or they would jostle each other for ever
+			GetPush(game, {0, 0, 1});
+			CHECK(game.actor->m_vObstacleAvoid == QVec3{});
+			game.actor->m_bGoesThroughOthers = false;
 			other.m_pShadow->m_nMoveMode = MSJM_EXACT;
 			GetPush(game, {0, 0, 1});
 			CHECK(game.actor->m_vObstacleAvoid == QVec3{});

@@ -228,6 +228,20 @@ TEST_CASE("Who has been led behind the corner of a wall, and gets no farther the
 	CHECK(walker.m_nWayOut == 0);
 }
 
+TEST_CASE("Who is pushed far round a corner looks for his way again, instead of running along the wall") {
+	for (const bool hasWall : {false, true}) {
+		MovementGame game(std::string("box -20000 -500 -20000  20000 0 20000\n") + (hasWall ? "box 2000 0 500  2200 3000 3000\n" : ""));
+		game.DrawLine();
+		game.StartPath(3);
+		game.walker->m_dwState &= ~AIBS_CHECKTARGETMOVE;
+		game.MoveTo({1500, 0, 0});
+		CHECK(!game.walker->PathNotActual({}));
+		g_fAITime += 0.5f;
+		game.MoveTo({1500, 0, 1000});
+		CHECK(game.walker->PathNotActual({}) == hasWall);
+	}
+}
+
 TEST_CASE("Who has been pushed past a node on the other side of a wall looks for his way again") {
 	for (const bool hasWall : {false, true}) {
 		MovementGame game(std::string("box -20000 -500 -20000  20000 0 20000\n") + (hasWall ? "box 1000 0 500  9000 3000 700\n" : ""));
@@ -623,6 +637,16 @@ TEST_CASE_FIXTURE(MovementGame, "On his way through a door no obstacle turns him
 		actor.m_vObstacleAvoid = {0, 0, 1000};
 		CHECK(walker->SteerToPoint(walker->m_pCurrent->pos));
 		CHECK((walker->m_vObstacleForce == QVec3{}) == (flags == NNF_DOOR));
+	}
+}
+
+TEST_CASE_FIXTURE(MovementGame, "Who has been stuck among others for a second goes through them") {
+	DrawLine();
+	StartPath(3);
+	for (const f32 heldUpFor : {2.0f, 0.5f}) {
+		walker->m_flHeldUpFor = heldUpFor;
+		CHECK(walker->SteerToPoint(walker->m_pCurrent->pos));
+		CHECK(actor.m_bGoesThroughOthers == (heldUpFor > 1));
 	}
 }
 

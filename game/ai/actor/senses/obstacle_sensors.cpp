@@ -180,6 +180,9 @@ static bool LeavesNoRoom(const CActor& actor, CEntity& other, const QVec3& push,
 	if (!person || (other.m_dwType == ET_PLAYER && !IsFriendParty(i32(person->m_nParty), i32(actor.m_nParty)))) {
 		return false;
 	}
+	if (actor.m_bGoesThroughOthers && other.m_dwType == ET_ACTOR) {
+		return true;
+	}
 	const auto isWalled = [](const QVec3& from, const QVec3& to) {
 		const TraceResult trace = NavTrace(from, to, BODY, GROUND_MASK);
 		return trace.startSolid || trace.fraction < 1;
