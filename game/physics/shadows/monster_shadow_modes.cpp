@@ -273,11 +273,7 @@ bool CMonsterShadow::StepsOffItsWay(const QVec3& velocity) const {
 	if (!m_bHasWay) {
 		return true;
 	}
-	const QVec3 onWay = FindPlaceOnWay(next);
-	if (FindGround(knee) <= floor && Dot(velocity, FindPlaceOnWay(knee) - knee) > 0) {
-		return false; // his middle is beyond the edge already, and he comes back
-	}
-	return FindGround(onWay) > ground + EDGE;
+	return FindGround(FindPlaceOnWay(next)) > ground + EDGE;
 }
 
 // There he goes back to his way instead, or stops if another edge is in between.

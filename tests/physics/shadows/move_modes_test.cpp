@@ -112,6 +112,23 @@ TEST_CASE("a soldier goes along an edge to where his way leads on, but straight 
 	}
 }
 
+TEST_CASE("a soldier who stands on the rim doesn't run to his way across the corner of a cliff") {
+	WalkGame game("box 0 0 0  4000 4000 4000\nbox 4000 0 3000  9000 4000 4000\n");
+	auto* soldier = game.Add<CActor>({5240, 4000, 2980});
+	CTAIMaster squad;
+	soldier->m_pMaster = &squad;
+	const QVec3 start = {5300, 4000, 4000}, end = {3100, 4000, 2000};
+	for (i32 i = 0; i < 150 && soldier->origin.x > 3500; i++) {
+		soldier->angles.heading = VectorYaw(end - soldier->origin);
+		soldier->speed = 4000;
+		soldier->m_pShadow->SetWay(start, end);
+		game.Frame(33);
+	}
+	CHECK(soldier->origin.x < 3500);
+	CHECK(soldier->origin.y > 3900);
+	soldier->m_pMaster = nullptr;
+}
+
 TEST_CASE("a ducked actor stands up only where there is room") {
 	WalkGame game("box -1000 1300 -1000  1000 1500 1000\n");
 	auto* player = game.Add<CPlayer>({3000, 0, 0}, 180);
