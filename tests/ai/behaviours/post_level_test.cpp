@@ -190,18 +190,25 @@ TEST_CASE("A defender between two covers waits behind one of them, instead of ru
 	CHECK(LevelDistance(level.guard.origin, place) < 100);
 }
 
-TEST_CASE("A defender who has lost sight of his enemy goes back to his post, from where he saw him") {
+TEST_CASE("A defender who has lost sight of his enemy goes to his post, from where he would see him") {
 	PostLevel level;
 	CEntity* post = g_pEM->Create(ET_CUSTOM);
 	post->SetName("end", false);
 	post->SetOrigin({0, 20, 8000});
-	level.guard.SetPosition(post->origin, {}, level.guard.room);
+	const QVec3 beside = {0, 20, 5200};
+	bool wasThere = true;
+	SUBCASE("where he was when that one came") {}
+	SUBCASE("to which he was only on his way") {
+		wasThere = false;
+		level.place = {12000, 20, 9000}; // in sight
+	}
+	level.guard.SetPosition(wasThere ? post->origin : beside, {}, level.guard.room);
 	level.guard.AIT_SetBehavior(-1, "holdposition end 2000 20 def");
-	level.Play(30);
+	level.Play(wasThere ? 30 : 3);
 	level.LetEnemyCome();
 	level.Play(60);
 	level.place.y = -5000; // below the ground nobody sees him
-	level.guard.SetPosition({0, 20, 5200}, {}, level.guard.room);
+	level.guard.SetPosition(beside, {}, level.guard.room);
 	level.Play(800);
 	CHECK(LevelDistance(level.guard.origin, post->origin) < 500);
 }

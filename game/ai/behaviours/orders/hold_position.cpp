@@ -108,7 +108,10 @@ bool CTAIBHoldPosition::Begin() {
 
 TText CTAIBHoldPosition::GetWayLine() {
 	if (!HasLeftMarker() && !m_bReturns) {
-		return MakeText("rerun movetoposition %d 999999 noturn", FindAttackNode());
+		const i32 edge = FindAttackNode();
+		if (edge != -1 || !HasPost()) {
+			return MakeText("rerun movetoposition %d 999999 noturn", edge);
+		}
 	}
 	const char* manner = m_bReturns && !m_bNoEnemy ? "exact" : ""; // a step beside his window he sees nobody
 	m_bReturns = false;
@@ -315,7 +318,6 @@ void CTAIBHoldPosition::WaitForEnemy() {
 	static constexpr f32 PERIOD = 2, LISTENS = 3;
 	const bool isInSight = m_pActor->AIR_LastEnemyTrue();
 	if (isInSight || (m_pActor->AIR_LastEnemyNoDoubt() && g_fAITime > m_fNextSaferTime)) {
-		m_vHoldPoint = isInSight ? m_pActor->origin : m_vHoldPoint;
 		SetState(ChangeGoal() ? ChooseSaferState() : ChooseFightState());
 		return;
 	}
