@@ -572,6 +572,8 @@ TEST_CASE_FIXTURE(
 		REQUIRE(door.RequestPassage(&figure));
 		CHECK((walker->NeedStop() == ESK_STOP_AND_HOLD) == (place < -2000));
 	}
+	door.m_vCentre.y = 3000; // he is in the cellar below it
+	CHECK(walker->NeedStop() != ESK_STOP_AND_HOLD);
 }
 
 TEST_CASE_FIXTURE(MovementGame, "The direction of movement follows the eyes, but a new one has to last for half a second") {
