@@ -98,13 +98,16 @@ const CTAIBFollow* CTAIBFollow::FindNextInLine(const QVec3& place) const {
 
 // Whether the way there leads round the edge of a doorway that his leader fills. He would push against the two for ever.
 bool CTAIBFollow::IsBarred(const QVec3& place, const CEntity& leader) const {
-	static constexpr f32 ASIDE = 800;
+	static constexpr f32 ASIDE = 800, BODY = 300;
 	const QVec3 &here = m_pActor->origin, &at = leader.origin;
 	if (!HasBody(leader) || LevelDistance(here, at) > FAR || !IsCutOff(here, place) || IsCutOff(at, here)) {
 		return false;
 	}
 	const QVec3 right = Normalized(QVec3{place.z - here.z, 0, here.x - place.x}) * ASIDE;
-	const auto leadsPast = [&](const QVec3& step) { return !IsCutOff(here, step) && !IsCutOff(step, place); };
+	const auto leadsPast = [&](const QVec3& step) {
+		const bool isThroughHim = PointSegmentDistance(at, here, step) < BODY;
+		return !isThroughHim && !IsCutOff(here, step) && !IsCutOff(step, place);
+	};
 	return !leadsPast(at + right) && !leadsPast(at - right);
 }
 
