@@ -118,6 +118,7 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 bool CTAIBaseBehavior::PassNode() {
 	const bool isReached = m_pCurrent && IsNodeReached(*m_pCurrent);
 	if (isReached) {
+		g_pGroundNodes->states[m_pCurrent->id].Open();
 		ApplyPathStep();
 	}
 	return isReached;

@@ -75,7 +75,9 @@ TEST_CASE_FIXTURE(MovementGame, "An actor goes from node to node, straight on wh
 	CHECK(actor.GetFrameNode() == &ground.nodes[3]);
 }
 
-TEST_CASE_FIXTURE(MovementGame, "A node that isn't reached in time is closed for everybody, but among others he has more time") {
+TEST_CASE_FIXTURE(
+	MovementGame,
+	"A node that isn't reached in time is closed for everybody until somebody gets there, but among others he has more time") {
 	DrawLine();
 	StartPath(3);
 	const i32 node = walker->m_pCurrent->id;
@@ -97,6 +99,9 @@ TEST_CASE_FIXTURE(MovementGame, "A node that isn't reached in time is closed for
 	}
 	CHECK((ground.states[node].flags & NSF_UNPASSABLE));
 	CHECK(ground.states[node].until == doctest::Approx(g_fAITime + 10));
+	MoveTo(ground.nodes[node].pos);
+	REQUIRE(walker->PassNode());
+	CHECK(!(ground.states[node].flags & NSF_UNPASSABLE)); // whoever gets there opens it again
 }
 
 TEST_CASE_FIXTURE(MovementGame, "Who has fallen off a wide bridge, or is on the floor above his way, looks for another one") {

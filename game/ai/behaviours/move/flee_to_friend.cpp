@@ -153,10 +153,9 @@ bool CTAIBFleeToFriend::Evaluate() {
 }
 
 void CTAIBFleeToFriend::StepAlongPath() {
-	if (!m_pPath || !IsNodeReached(*m_pCurrent)) {
+	if (!m_pPath || !PassNode()) {
 		return;
 	}
-	ApplyPathStep();
 	if (m_nRunToNode == -1) {
 		LookAhead();
 	} else if (!m_pCurrent || m_pCurrent->id == m_nRunToNode) {

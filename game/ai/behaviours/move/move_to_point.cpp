@@ -233,7 +233,7 @@ CTAIBMoveToPoint::Way CTAIBMoveToPoint::FollowPath(bool isPrecise) {
 		return Way::FAILED;
 	};
 	if (m_pCurrent) {
-		if (IsNodeReached(*m_pCurrent) || (!isPrecise && IsGoalTaken())) {
+		if (!PassNode() && !isPrecise && IsGoalTaken()) {
 			ApplyPathStep();
 		}
 		if (!m_pCurrent || (isPrecise && PathFinished() && CanLeavePath(m_vTarget))) {

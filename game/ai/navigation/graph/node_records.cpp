@@ -88,6 +88,12 @@ void TNodeState::SetUnPassable(f32 duration, i32 entity) {
 	until = g_fAITime + duration;
 }
 
+void TNodeState::Open() {
+	if (lockCount == 0 && owner == NO_ENTITY) {
+		flags &= ~NSF_UNPASSABLE;
+	}
+}
+
 void TNodeState::Lock() {
 	if (lockCount < 255) {
 		flags |= NSF_UNPASSABLE;

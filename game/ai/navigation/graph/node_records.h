@@ -159,6 +159,8 @@ struct TNodeState {
 	void SetOccupant(i32 entity, f32 duration);
 	// Bars the node for a time; the same entity may prolong that.
 	void SetUnPassable(f32 duration, i32 entity);
+	// Somebody got there, so it is no longer barred to the others. Locks remain, and those who stand there.
+	void Open();
 	void Lock();
 	void Unlock();
 	void MarkDrawn() { flags |= NSF_DRAWN; }
