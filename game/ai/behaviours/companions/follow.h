@@ -60,6 +60,7 @@ private:
 	const CTAIBFollow* FindNextInLine(const QVec3& place) const;
 	void ChooseSideBehind(const CEntity& leader);
 	bool IsBarred(const QVec3& place, const CEntity& leader) const;
+	static bool IsBeyondDoorway(const QVec3& from, const QVec3& to);
 	static const CEntity* FindPlatform(const CEntity& leader);
 	static bool IsAboard(const QVec3& place, const CEntity& leader, const CEntity& platform);
 	void ChoosePlace(const CEntity& leader);

@@ -111,6 +111,13 @@ bool CTAIBFollow::IsBarred(const QVec3& place, const CEntity& leader) const {
 	return !leadsPast(at + right) && !leadsPast(at - right);
 }
 
+// Whether the way from one to the other leads through a doorway. Who rests in or beyond it keeps the others out of the room.
+bool CTAIBFollow::IsBeyondDoorway(const QVec3& from, const QVec3& to) {
+	static constexpr f32 ASIDE = 700;
+	const QVec3 right = Normalized(QVec3{to.z - from.z, 0, from.x - to.x}) * ASIDE;
+	return IsCutOff(from + right, to + right) && IsCutOff(from - right, to - right);
+}
+
 // What his leader stands on, if it may take him away: a boat or a lift.
 const CEntity* CTAIBFollow::FindPlatform(const CEntity& leader) {
 	const CMonsterShadow* body = GetBody(leader);
@@ -182,14 +189,14 @@ bool CTAIBFollow::IsFree(const QVec3& place, const QVec3& centre, const CEntity&
 // His usual place, or where he stands, or else the nearest one beside his leader. Behind one who has just gone on board is the quay, and the
 // boat would leave without his companions. If that has no room they wait before it, each in a place of his own.
 QVec3 CTAIBFollow::FindPlaceBeside(const CEntity& leader, const CEntity* platform, bool aboard) const {
-	static constexpr f32 IN_LINE = 5000, TOO_CLOSE = 10000; // only where there is no room beside each other
-	static constexpr f32 STEP = 350, ROUND = 8000;          // the way down a steep bank may be long
+	static constexpr f32 IN_LINE = 5000, TOO_CLOSE = 10000, OUTSIDE = 20000; // only where there is no room beside each other
+	static constexpr f32 STEP = 350, ROUND = 8000;                           // the way down a steep bank may be long
 	const QVec3& here = m_pActor->origin;
 	const bool waits = platform && !aboard;
 	const QVec3 centre = {leader.origin.x, waits ? here.y : leader.origin.y, leader.origin.z};
 	const auto isFree = [&](const QVec3& place) { return IsFree(place, centre, leader, platform, aboard); };
 	const bool isExact = !HasBody(leader); // a marker is often close to a wall, and he is wanted just there
-	if (isExact ? !FindNextInLine(m_vUsual) : isFree(m_vUsual)) {
+	if (isExact ? !FindNextInLine(m_vUsual) : isFree(m_vUsual) && !IsBeyondDoorway(centre, m_vUsual)) {
 		return m_vUsual;
 	}
 	const QVec3 ahead = AngleForward(leader.angles);
@@ -202,6 +209,7 @@ QVec3 CTAIBFollow::FindPlaceBeside(const CEntity& leader, const CEntity* platfor
 		cost += LevelDistance(from, place) + shyness * std::max(0.0f, Dot(place - centre, ahead));
 		if (cost < least && isFree(place)) {
 			cost += std::fabs(place.y - here.y) < STEP || CanLeavePath(place) ? 0 : ROUND;
+			cost += IsBeyondDoorway(centre, place) ? OUTSIDE : 0;
 			best = cost < least ? place : best;
 			least = std::min(cost, least);
 		}
