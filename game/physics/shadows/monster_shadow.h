@@ -228,9 +228,8 @@ private:
 	void StartJoint(u32 mode, f32 forceLimit);
 	f32 GetPositioningForce() const;
 	f32 GetGroundForce() const { return m_dwContacts & SHC_WEAK_CONTROL ? m_Template.jointvelfmin : m_Template.jointvelfmax; }
-	bool IsDrivenAlongLine() const {
-		return m_bDriveByDirection && m_vLiftSpeed == QVec3();
-	} // the line stays behind a boat, and he with it
+	// Not on a boat: the line stays behind it, and he would, too.
+	bool IsDrivenAlongLine() const { return m_bDriveByDirection && m_vLiftSpeed == QVec3(); }
 	QVec3 FindPlaceOnWay(const QVec3& place) const;
 	bool StepsOffItsWay(const QVec3& velocity) const;
 	void KeepOffEdges();
