@@ -228,6 +228,16 @@ bool CTAIBaseBehavior::GoRound() {
 	return FindNewPath(true);
 }
 
+// Who runs cuts corners, and may end at the wall beside a doorway into which he has to turn. Others may have pushed him against its frame,
+// but he slides past it if they only hold him up there for a moment.
+bool CTAIBaseBehavior::HasMissedDoorway(const QVec3& target) const {
+	static constexpr f32 AT_A_WALL = 0.5f, AT_A_FRAME = 1.5f, ALMOST_ALL_THE_WAY = 0.95f; // the place may be close to a wall
+	if (m_flHeldUpFor <= AT_A_WALL || (m_dwState & AIBS_WENTROUND)) {
+		return false;
+	}
+	return IsWallBefore(target) || (m_flHeldUpFor > AT_A_FRAME && !CanWalkStraight(target, 0, ALMOST_ALL_THE_WAY));
+}
+
 // He and his goal can be nearest to the same node, and yet on two sides of a wall.
 bool CTAIBaseBehavior::GoRoundWallBefore(const QVec3& target) {
 	return IsWallBefore(target) && GoRound();

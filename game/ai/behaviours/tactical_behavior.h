@@ -142,8 +142,9 @@ public:
 	void ShortenWayOut();
 	// For who is held up on his last, straight steps: takes the path again, once.
 	bool GoRound();
-	bool IsWallBefore(const QVec3& target) const; // on the straight way there
-	bool GoRoundWallBefore(const QVec3& target);  // the same for who is to begin those steps
+	bool IsWallBefore(const QVec3& target) const;     // on the straight way there
+	bool GoRoundWallBefore(const QVec3& target);      // the same for who is to begin those steps
+	bool HasMissedDoorway(const QVec3& target) const; // and stands at the wall beside it
 	bool IsBlocked() const;
 	static bool LeadsOverEdge(const QVec3& here, const QVec3& way); // no ground where he will be in a moment
 	// Has he got nowhere for some seconds? Ask in each frame in which he walks.

@@ -365,7 +365,10 @@ bool CTAIBAttackToPosition::MoveExactly() {
 		Halt();
 		return End(ebrGoalReached);
 	}
-	return !isHeldUp || (GoRound() && SetPhase(MOVE_TO_POINT)) || End(ebrResultError);
+	if ((isHeldUp || HasMissedDoorway(goal)) && GoRound()) {
+		return SetPhase(MOVE_TO_POINT);
+	}
+	return !isHeldUp || End(ebrResultError);
 }
 
 // --- Fights on the way

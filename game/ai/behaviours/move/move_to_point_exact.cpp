@@ -119,16 +119,6 @@ void CTAIBMoveToPointExact::TurnForSteps(const QVec3& place) {
 	m_pActor->AIC_SetBodyYaw(WrapDegrees(body));
 }
 
-// Who runs cuts corners, and may end at the wall beside a doorway into which he has to turn. Others may have pushed him against its frame,
-// but he slides past it if they only hold him up there for a moment.
-bool CTAIBMoveToPointExact::HasMissedDoorway() const {
-	static constexpr f32 AT_A_WALL = 0.5f, AT_A_FRAME = 1.5f, ALMOST_ALL_THE_WAY = 0.95f; // the place may be close to a wall
-	if (m_flHeldUpFor <= AT_A_WALL || (m_dwState & AIBS_WENTROUND)) {
-		return false;
-	}
-	return IsWallBefore(m_vTarget) || (m_flHeldUpFor > AT_A_FRAME && !CanWalkStraight(m_vTarget, 0, ALMOST_ALL_THE_WAY));
-}
-
 bool CTAIBMoveToPointExact::StepOn() {
 	if (m_eLastGait != TG_AUTO) {
 		TakeTravelGait(*m_pActor, m_eLastGait, 0);
@@ -147,7 +137,7 @@ bool CTAIBMoveToPointExact::StepOn() {
 	if (ApplyMoveDirection(step, !m_bGoesRound) || m_bGoesRound || isPushing) {
 		FightOn();
 		const bool isHeldUp = IsHeldUp();
-		if (isHeldUp || HasMissedDoorway()) {
+		if (isHeldUp || HasMissedDoorway(m_vTarget)) {
 			m_bLastSteps = !GoRound();
 		}
 		return !m_bLastSteps || !isHeldUp || End(ebrResultError);

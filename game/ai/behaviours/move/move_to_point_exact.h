@@ -21,7 +21,6 @@ private:
 
 	void BeginLastSteps();
 	void TurnForSteps(const QVec3& place);
-	bool HasMissedDoorway() const;
 	bool StepOn();
 
 	bool m_bHasTarget = false;
