@@ -549,7 +549,8 @@ TEST_CASE_FIXTURE(MovementGame, "He waits once for somebody who stands on the no
 
 TEST_CASE_FIXTURE(
 	MovementGame,
-	"Before a door he lets others go first, but doesn't wait inside somebody who plays a scene, nor where a leaf would hit him") {
+	"Before a door he lets those go first who come towards him, but doesn't wait inside somebody who plays a scene, nor where a leaf "
+	"would hit him") {
 	DrawLine();
 	StartPath(3);
 	CDoor& door = static_cast<CDoor&>(*Add(ET_DOOR, {3000, 0, 0}));
@@ -567,6 +568,11 @@ TEST_CASE_FIXTURE(
 		CHECK((walker->NeedStop() == ESK_STOP_AND_HOLD) == (place > 0));
 	}
 	Place(figure, {2800, 0, 0}, 0);
+	for (const f32 velocity : {-1000.0f, 1000.0f}) {
+		figure.m_vVelocity.x = velocity;
+		CHECK((walker->NeedStop() == ESK_STOP_AND_HOLD) == (velocity < 0));
+	}
+	figure.m_vVelocity = {};
 	CDoorEx& entrance = static_cast<CDoorEx&>(*Add(ET_DOOREX, {-1000, 0, 0}));
 	entrance.m_dwDoorFlags |= DXF_TURNS;
 	entrance.m_WorldBox = {{-1100, 0, -600}, {-900, 2000, 600}};
