@@ -123,6 +123,11 @@ bool CTAIBaseBehavior::IsEnemyAtNode() const {
 	       (node->IsInRadius(enemy->origin, 2 * f32(node->radius)) || g_pGroundNodes->IsInStraightReach(*enemy, *node));
 }
 
+// By himself: friends and scripts may have told him more than he sees.
+bool CTAIBaseBehavior::IsEnemyInView() const {
+	return m_pActor->AIT_EvalVisibility(m_pActor->AIR_GetEnemyPtr()) != 0;
+}
+
 bool CTAIBaseBehavior::IsAttackBusy() {
 	return m_pActor->AIR_IsAttackBusy();
 }

@@ -213,6 +213,23 @@ TEST_CASE("A defender who has lost sight of his enemy goes to his post, from whe
 	CHECK(LevelDistance(level.guard.origin, post->origin) < 500);
 }
 
+TEST_CASE("A defender who is told of an enemy whom he can't see goes to his post at once, and stays there") {
+	PostLevel level;
+	CEntity* post = g_pEM->Create(ET_CUSTOM);
+	post->SetName("end", false);
+	post->SetOrigin({0, 20, 8000});
+	level.place.y = -5000; // below the ground
+	level.guard.SetPosition({0, 20, 5200}, {}, level.guard.room);
+	level.Play(3);
+	level.guard.Send(MakeEvent(ET_SetEnemy, i32(level.visitor->dwNumber)));
+	level.guard.AIT_SetBehavior(-1, "holdposition end 2000 20 def");
+	level.Play(150);
+	for (i32 i = 0; i < 40; i++) {
+		level.Play(20);
+		CHECK(LevelDistance(level.guard.origin, post->origin) < 500);
+	}
+}
+
 TEST_CASE("A defender who only has his fists doesn't let his enemy lead him away from his post") {
 	static constexpr f32 HELD = 5000, STOPPING = 1500;
 	PostLevel level;

@@ -76,7 +76,6 @@ private:
 	PlaceTrace GetExactTrace(CEntity& enemy) const;
 	bool SearchPlace(f32 distance, bool roams, const PlaceTrace* trace, f32 mostAside = 3000);
 	bool FindLineOfFire();
-	bool IsEnemyInView() const;
 	bool IsBesieging();
 	bool CanReachEnemy();
 	bool FindWallStepAwayPath();

@@ -158,10 +158,6 @@ bool CTAIBStayAttack::FindLineOfFire() {
 	return SearchPlace(FAR_AROUND, false, &trace, FAR_AROUND) && m_pPath;
 }
 
-bool CTAIBStayAttack::IsEnemyInView() const {
-	return m_pActor->AIT_EvalVisibility(m_pActor->AIR_GetEnemyPtr()) != 0;
-}
-
 // A script has told him of an enemy who is in a house without a way in.
 bool CTAIBStayAttack::IsBesieging() {
 	return !m_bNoMove && m_pActor->AIR_LastEnemyTrue() && !IsEnemyInView() && !CanReachEnemy();

@@ -97,6 +97,11 @@ bool CTAIBHoldPosition::Begin() {
 		return true;
 	}
 	const State state = ChangeGoal() ? ChooseSaferState() : DISTANCE_STAY;
+	if (state == DISTANCE_STAY && m_pActor->HasEnemy() && HasPost() && !IsAtPost() && !SeesEnemy()) {
+		m_bReturns = true;
+		SetState(ATTACK_TO_POSITION);
+		return true;
+	}
 	const i32 tactic = state == DISTANCE_STAY ? -1 : m_pActor->AIR_FindNodeTactic(*m_pMoveGoal, nullptr, FIGHTING_SAFERS);
 	const bool hasEdge = tactic != -1 && (m_pMoveGoal->tactics[tactic].flags & (NTF_LEFT | NTF_RIGHT));
 	const bool isUsable = state == MOVE_TO_WALL_SAFER ? hasEdge && HasAnimations(AIAA_HASWALLSTAY) : m_pActor->AIR_CanDuck();
@@ -138,6 +143,10 @@ void CTAIBHoldPosition::LookOut() {
 }
 
 // --- Questions
+
+bool CTAIBHoldPosition::SeesEnemy() const {
+	return m_pActor->AIR_LastEnemyTrue() && IsEnemyInView();
+}
 
 // Without anything to shoot or throw he strikes down whoever comes into the area that he holds.
 bool CTAIBHoldPosition::HasOnlyBlows() const {
@@ -194,7 +203,7 @@ bool CTAIBHoldPosition::Evaluate() {
 	case LOW_SAFER: FightFromCover(); break;
 	case PISTOL_USE: FightWithPistol(); break;
 	case ATTACK_TO_POSITION:
-		if (!HasLeftMarker() && (m_pActor->AIR_LastEnemyTrue() || IsHeldUpAtPost())) {
+		if (!HasLeftMarker() && (SeesEnemy() || IsHeldUpAtPost())) {
 			EndSubBehavior(STOP_FOR_ENEMY, false);
 		}
 		break;
@@ -247,7 +256,7 @@ void CTAIBHoldPosition::FightFromPlace() {
 	}
 	const CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
 	m_bNoEnemy = m_bDefend && (!enemy || (enemy->m_dwState & ESB_DYING));
-	if (m_pActor->AIR_LastEnemyTrue()) {
+	if (SeesEnemy()) {
 		m_fRushTime = g_fAITime + LOST;
 	}
 	if (g_fAITime > m_fNextSaferTime) {
@@ -316,12 +325,16 @@ void CTAIBHoldPosition::FightWithPistol() {
 void CTAIBHoldPosition::WaitForEnemy() {
 	static constexpr u32 IGNORED = 1u << eatNone | 1u << eatFriendShots;
 	static constexpr f32 PERIOD = 2, LISTENS = 3;
-	const bool isInSight = m_pActor->AIR_LastEnemyTrue();
-	if (isInSight || (m_pActor->AIR_LastEnemyNoDoubt() && g_fAITime > m_fNextSaferTime)) {
-		SetState(ChangeGoal() ? ChooseSaferState() : ChooseFightState());
-		return;
+	const bool isInSight = SeesEnemy(), isKnown = m_pActor->AIR_LastEnemyNoDoubt();
+	if (isInSight || (isKnown && g_fAITime > m_fNextSaferTime)) {
+		const State next = ChangeGoal() ? ChooseSaferState() : ChooseFightState();
+		if (isInSight || next != DISTANCE_STAY || !HasPost() || MayFightAt(m_pActor->AIR_LastEnemyPos()) || HasDamageAlarm()) {
+			SetState(next);
+			return;
+		}
+		m_fNextSaferTime = g_fAITime + PERIOD; // his post is the best place to wait for him
 	}
-	if (FindSaferInTurn() && EndSubBehavior(STOP_FOR_COVER, false)) {
+	if (!isKnown && FindSaferInTurn() && EndSubBehavior(STOP_FOR_COVER, false)) {
 		SetState(MOVE_TO_WAITING);
 		return;
 	}
@@ -465,7 +478,7 @@ void CTAIBHoldPosition::GoOnAfterFight() {
 	if (m_eState == ATTACK_TO_POSITION && (m_bNoEnemy || IsHeldUpAtPost()) && !HasLeftMarker()) {
 		m_vHoldPoint = m_pActor->origin;
 	}
-	if (m_eState == ATTACK_TO_POSITION && !m_pActor->AIR_LastEnemyTrue() && IsAtPost()) {
+	if (m_eState == ATTACK_TO_POSITION && !SeesEnemy() && IsAtPost()) {
 		LookOut();
 		return;
 	}

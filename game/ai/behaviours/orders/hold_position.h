@@ -80,6 +80,7 @@ private:
 	void FightWithPistol();
 	void WaitForEnemy();
 
+	bool SeesEnemy() const;
 	bool HasOnlyBlows() const;
 	bool CanContact(bool isStraight);
 	bool WantsPistol();
