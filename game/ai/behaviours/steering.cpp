@@ -118,6 +118,11 @@ static bool IsBeforeWall(const QVec3& here, const TNavNode& node) {
 	return free < 1 && free * LevelDistance(here, node.pos) > CLOSE;
 }
 
+// Not leapt over or climbed, nor gone by lift or boat.
+static bool IsWalked(const TNavLink& link) {
+	return !(link.flags & (NLF_CLIMB | NLF_JUMP)) && (link.flags & (NLF_COOL | NLF_DIFF)) != NLF_COOL;
+}
+
 // Whoever pushes him aside, or stands in his way, may leave something before him that his link leads past. Then he first goes back to it: to the
 // foot of the stairs beside which he is, across from a ditch, and a little ahead when he would pass the end of a wall on the wrong side.
 bool CTAIBaseBehavior::SteerBackToLink() {
@@ -127,8 +132,7 @@ bool CTAIBaseBehavior::SteerBackToLink() {
 	}
 	const QVec3 &here = m_pActor->origin, &next = m_pCurrent->pos, onLink = GetPlaceOnLink();
 	const f32 aside = LevelDistance(here, onLink);
-	const bool leadsOverSteps = (m_pLink->flags & (NLF_DIFF | NLF_CLIMB | NLF_JUMP)) == NLF_DIFF;
-	if (leadsOverSteps && aside > NEXT_TO_STEPS && IsBelowLedge(here, *m_pCurrent)) {
+	if (IsWalked(*m_pLink) && aside > NEXT_TO_STEPS && IsBelowLedge(here, *m_pCurrent)) {
 		m_vTargetPoint = m_vWantedTargetPoint = next; // it has slid along the way that he can't go
 		return SteerToPoint(FindFoot(m_pPrevious->pos, next, here.y));
 	}

@@ -152,21 +152,24 @@ TEST_CASE("Who has been pushed aside before a bridge goes back to its middle fir
 	CHECK(Normalized(game.walker->m_vResultForce).x == doctest::Approx(1));
 }
 
-TEST_CASE("Who has been led past the steps of a platform goes back to their foot, instead of against its side") {
-	MovementGame game("box -9000 -500 -9000  9000 0 9000\nbox 1500 0 -500  2000 300 500\nbox 2000 0 -4000  6000 600 4000\n");
-	game.DrawLine();
-	TNavNode& node = game.ground.nodes[1];
-	node.pos.y = 900;
-	game.ground.nodes[0].FindLink(1)->flags |= NLF_DIFF;
-	game.StartPath(3);
-	REQUIRE(game.walker->m_pCurrent == &node);
-	game.MoveTo({1300, 0, 2000});
-	for (i32 frame = 0; frame < 2; frame++) {
-		CHECK(game.walker->SteerToNode(node));
+TEST_CASE("Who has been led past the steps or the ramp of a platform goes back to their foot, instead of against its side") {
+	for (const u16 uneven : {u16(NLF_DIFF), u16(0)}) {
+		CAPTURE(uneven);
+		MovementGame game("box -9000 -500 -9000  9000 0 9000\nbox 1500 0 -500  2000 300 500\nbox 2000 0 -4000  6000 600 4000\n");
+		game.DrawLine();
+		TNavNode& node = game.ground.nodes[1];
+		node.pos.y = 900;
+		game.ground.nodes[0].FindLink(1)->flags |= uneven;
+		game.StartPath(3);
+		REQUIRE(game.walker->m_pCurrent == &node);
+		game.MoveTo({1300, 0, 2000});
+		for (i32 frame = 0; frame < 2; frame++) {
+			CHECK(game.walker->SteerToNode(node));
+		}
+		const QVec3 way = Normalized(game.walker->m_vResultForce);
+		CHECK(way.x == doctest::Approx(0).epsilon(0.2));
+		CHECK(way.z == doctest::Approx(-1).epsilon(0.1));
 	}
-	const QVec3 way = Normalized(game.walker->m_vResultForce);
-	CHECK(way.x == doctest::Approx(0).epsilon(0.2));
-	CHECK(way.z == doctest::Approx(-1).epsilon(0.1));
 }
 
 TEST_CASE("Who stands at the edge of a ramp or terrace doesn't begin his way at a node below it") {
