@@ -228,10 +228,10 @@ void CMonsterShadow::SetWay(const QVec3& from, const QVec3& to) {
 	m_vWayEnd = to;
 }
 
-// Not in a scene, and not on somebody's shoulders.
+// Not in a scene, and not on somebody's shoulders. Who is hit runs on for a moment before he shows his pain.
 static bool WalksByHimself(CActor& actor) {
-	return actor.GetMaster() && !actor.IsScriptDriven() && actor.m_iForcedAnimIndexLo == -1 && !(actor.m_dwState & ESB_DYING) &&
-	       actor.m_nJumpState == AJS_NONE;
+	const bool isPosed = actor.m_iForcedAnimIndexLo == i32(actor.channels[0].animation);
+	return actor.GetMaster() && !actor.IsScriptDriven() && !isPosed && !(actor.m_dwState & ESB_DYING) && actor.m_nJumpState == AJS_NONE;
 }
 
 // Also that of bridges and lifts, but nobody walks on people.

@@ -40,6 +40,21 @@ TEST_CASE_FIXTURE(IdleMindGame, "A pastime plays once, and not for those who run
 	CHECK(Playing() == "stay");
 }
 
+TEST_CASE("Who is hit right after he has begun to run doesn't run on over an edge") {
+	static constexpr f32 DOCK = 800;
+	IdleMindGame game("", "box -2000 0 -2000  2000 800 2000\n");
+	CActor& actor = *game.actor;
+	actor.SetPosition({600, DOCK + 20, 0}, {}, actor.room);
+	actor.m_nWishedMoveType = EMT_MOVE_RERUN;
+	game.Play(30);
+	game.Play(20, AICS_FORWARD);
+	REQUIRE(actor.origin.x > 800);
+	actor.AIC_StopMove();
+	actor.AIC_ForceAnimation("signpain_stomach1"); // which has to wait
+	game.Play(60);
+	CHECK(actor.origin.y > DOCK - 50);
+}
+
 TEST_CASE_FIXTURE(IdleMindGame, "The head follows somebody within its limits, and goes back to rest") {
 	CEntity* target = g_pEM->Create(ET_DUMMY);
 	target->room = 0;
