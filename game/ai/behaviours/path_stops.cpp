@@ -154,7 +154,10 @@ EStopKind CTAIBaseBehavior::NeedStopForOccupied(CEntity** occupant) {
 	}
 	const bool isNearer = Distance(owner->origin, m_pCurrent->pos) < Distance(m_pActor->origin, m_pCurrent->pos);
 	const bool isClose = Distance(owner->origin, m_pActor->origin) < NEAR + owner->m_fWorldRadius + m_pActor->m_fWorldRadius;
-	return isNearer && isClose && stoodFor < ai_timewaitonstop_max.Float() ? ESK_STOP_AND_HOLD : ESK_GO;
+	const QVec3 way = m_pCurrent->pos - m_pActor->origin;
+	// Two who come towards each other would each wait for the other's place.
+	const bool comes = owner->m_dwType == ET_ACTOR && Dot(static_cast<CActor*>(owner)->m_vObstaclePoint, way) < 0;
+	return !comes && isNearer && isClose && stoodFor < ai_timewaitonstop_max.Float() ? ESK_STOP_AND_HOLD : ESK_GO;
 }
 
 bool CTAIBaseBehavior::NeedStopForAngle() {

@@ -527,7 +527,14 @@ TEST_CASE_FIXTURE(MovementGame, "He waits once for somebody who stands on the no
 	CEntity& other = *Add(ET_CUSTOM, {3000, 0, 0});
 	MoveTo({2200, 0, 0});
 	TNodeState& state = ground.states[walker->m_pCurrent->id];
+	CActor& comer = static_cast<CActor&>(*Add(ET_ACTOR, {3000, 0, 0}));
+	state.SetOccupant(comer.dwNumber, 1000);
+	for (const f32 way : {-1000.0f, 1000.0f}) {
+		comer.m_vObstaclePoint.x = way;
+		CHECK((walker->NeedStop() == ESK_GO) == (way < 0)); // or each would wait for the other
+	}
 	state.SetOccupant(other.dwNumber, 1000);
+	walker->m_dwState &= ~AIBS_OCCUPIEDWAIT;
 	const f32 start = g_fAITime;
 	walker->m_flNodeTime = start + 0.5f;
 	i32 waits = 0;
