@@ -173,8 +173,10 @@ bool CTAIBaseBehavior::SteerToNode(const TNavNode& node) {
 	}
 	const QVec3 ahead = Normalized(m_vResultForce), way = node.pos - m_pActor->origin;
 	const QVec3 passing = m_pActor->origin + ahead * Dot(way, ahead);
-	if (Distance(passing, node.pos) <= f32(node.radius) * ai_targetnodesmoothfactor.Float() &&
-	    CosineBetween(way, passing - m_pActor->origin) > AHEAD && !LeadsToSteps(node) && !(node.flags & NNF_EXACT)) {
+	if (m_flBlockedSince > 0) {
+		m_vTargetPoint = m_vWantedTargetPoint = node.pos; // it has slid into the wall against which he walks
+	} else if (Distance(passing, node.pos) <= f32(node.radius) * ai_targetnodesmoothfactor.Float() &&
+	           CosineBetween(way, passing - m_pActor->origin) > AHEAD && !LeadsToSteps(node) && !(node.flags & NNF_EXACT)) {
 		m_vWantedTargetPoint = passing;
 		m_flTargetPointSpeed = FOLLOWING * Distance(m_vTargetPoint, passing);
 	}

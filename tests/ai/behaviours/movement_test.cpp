@@ -150,6 +150,12 @@ TEST_CASE("Who has been pushed aside before a bridge goes back to its middle fir
 	game.walker->m_vTargetPoint = {1800, 0, 3000};
 	CHECK(game.walker->SteerToNode(node));
 	CHECK(Normalized(game.walker->m_vResultForce).x == doctest::Approx(1));
+
+	// The same when it has led him against a wall.
+	game.walker->m_vTargetPoint = {2000, 0, 400};
+	game.walker->m_flBlockedSince = g_fAITime;
+	CHECK(game.walker->SteerToNode(node));
+	CHECK(game.walker->m_vTargetPoint == node.pos);
 }
 
 TEST_CASE("Who has been led past the steps or the ramp of a platform goes back to their foot, instead of against its side") {
