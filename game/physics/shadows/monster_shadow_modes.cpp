@@ -276,19 +276,24 @@ bool CMonsterShadow::StepsOffItsWay(const QVec3& velocity) const {
 	return FindGround(FindPlaceOnWay(next)) > ground + EDGE;
 }
 
-// There he goes back to his way instead, or stops if another edge is in between.
+// There he goes back to his way instead, or away from the edge if his way back leads along it, or else stops.
 void CMonsterShadow::KeepOffEdges() {
 	const f32 speed = std::hypot(m_fMoveSpeed, m_fSideSpeed);
 	const QVec3 velocity = IsDrivenAlongLine() ? m_vDriveDir * speed : m_vMoveDir * m_fMoveSpeed + m_vSideDir * m_fSideSpeed;
 	if (!StepsOffItsWay(velocity)) {
 		return;
 	}
-	const QVec3 here = GetBodyPosition(), back = m_bHasWay ? Flattened(FindPlaceOnWay(here) - here) : QVec3{};
 	m_bDriveByDirection = false;
-	m_vMoveDir = back;
-	m_vSideDir = {-back.z, 0, back.x};
-	m_fMoveSpeed = back == QVec3{} || StepsOffItsWay(back * speed) ? 0 : speed;
-	m_fSideSpeed = 0;
+	m_fMoveSpeed = m_fSideSpeed = 0;
+	const QVec3 here = GetBodyPosition(), toWay = m_bHasWay ? Flattened(FindPlaceOnWay(here) - here) : QVec3{};
+	for (const QVec3& back : {toWay, -Flattened(velocity)}) {
+		if (toWay != QVec3{} && !StepsOffItsWay(back * speed)) {
+			m_vMoveDir = back;
+			m_vSideDir = {-back.z, 0, back.x};
+			m_fMoveSpeed = speed;
+			return;
+		}
+	}
 }
 
 void CMonsterShadow::DriveOnGround() {

@@ -112,21 +112,29 @@ TEST_CASE("a soldier goes along an edge to where his way leads on, but straight 
 	}
 }
 
-TEST_CASE("a soldier who stands on the rim doesn't run to his way across the corner of a cliff") {
-	WalkGame game("box 0 0 0  4000 4000 4000\nbox 4000 0 3000  9000 4000 4000\n");
-	auto* soldier = game.Add<CActor>({5240, 4000, 2980});
-	CTAIMaster squad;
-	soldier->m_pMaster = &squad;
-	const QVec3 start = {5300, 4000, 4000}, end = {3100, 4000, 2000};
-	for (i32 i = 0; i < 150 && soldier->origin.x > 3500; i++) {
-		soldier->angles.heading = VectorYaw(end - soldier->origin);
-		soldier->speed = 4000;
-		soldier->m_pShadow->SetWay(start, end);
-		game.Frame(33);
+TEST_CASE("a soldier who stands on the rim goes back to his way, also across the corner of a cliff or along the edge to a bridge") {
+	struct Case {
+		const char* ground;
+		QVec3 from, start, end;
+	};
+	static constexpr Case CASES[] = {
+		{"box 0 0 0  4000 4000 4000\nbox 4000 0 3000  9000 4000 4000\n", {5240, 4000, 2980}, {5300, 4000, 4000}, {3100, 4000, 2000}},
+		{"box 0 0 0  4000 4000 4000\nbox 500 3800 4000  1500 4000 8000\n", {2500, 4000, 4030}, {1000, 4000, 4000}, {1000, 4000, 7000}}};
+	for (const Case& test : CASES) {
+		CAPTURE(test.ground);
+		WalkGame game(test.ground);
+		auto* soldier = game.Add<CActor>(test.from);
+		CTAIMaster squad;
+		soldier->m_pMaster = &squad;
+		for (i32 i = 0; i < 150 && Distance(soldier->origin, test.end) > 500; i++) {
+			soldier->angles.heading = VectorYaw(test.end - soldier->origin);
+			soldier->speed = 4000;
+			soldier->m_pShadow->SetWay(test.start, test.end);
+			game.Frame(33);
+		}
+		CHECK(Distance(soldier->origin, test.end) < 500);
+		soldier->m_pMaster = nullptr;
 	}
-	CHECK(soldier->origin.x < 3500);
-	CHECK(soldier->origin.y > 3900);
-	soldier->m_pMaster = nullptr;
 }
 
 TEST_CASE("a ducked actor stands up only where there is room") {

@@ -228,7 +228,7 @@ void CTAIBFollow::Rest(bool holds) {
 }
 
 void CTAIBFollow::ChooseState(const CEntity& leader) {
-	static constexpr f32 THERE = 50, LAST_STEP = 300, AHEAD = 700, STEP = 300;
+	static constexpr f32 THERE = 50, LAST_STEP = 300, STEP = 300;
 	if (m_pActor->m_pShadow && m_pActor->m_pShadow->GetPassengerData()) {
 		SetState(WAIT); // he rides, perhaps beside his leader, and keeps his seat
 		return;
@@ -254,12 +254,12 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 		return;
 	}
 	const bool mayHopDown = m_bPosted || (m_vSpot.y < m_pActor->origin.y - STEP && !LeadsDownSoon());
-	const bool isBeyondEdge = !mayHopDown && distance > AHEAD && LeadsOverEdge(m_pActor->origin, m_vSpot - m_pActor->origin);
-	m_bCutOff |= isBeyondEdge; // round the corner onto a bridge he would step off its side
+	m_bBeyondEdge = !mayHopDown && isNear && IsBeyondEdge(m_vSpot);
+	m_bCutOff |= m_bBeyondEdge; // round the corner onto a bridge he would step off its side
 	bool isFar = distance > FAR || m_bCutOff;
 	if (m_bPosted || (isStanding && isNear)) { // from open stairs the straight way to a post leads over their side
 		const bool goesStraight = m_eState == EXACT_MOVE && m_fNearSince >= 0; // to the same place: so he does to the end, not to and fro
-		isFar = isBeyondEdge || (!goesStraight && !CanLeavePath(m_vSpot));
+		isFar = m_bBeyondEdge || (!goesStraight && !CanLeavePath(m_vSpot));
 	}
 	const bool givesUp = GivesUp(leader);
 	SetState(isFar && !IsOnSamePlatform(m_vSpot) ? MOVE_TO_POINT : EXACT_MOVE); // a path would lead him off a boat

@@ -91,6 +91,7 @@ private:
 	QVec3 GetStepPast(const CEntity& other, const QVec3& place) const;
 	QVec3 GetNextStep(const CEntity& leader) const;
 	f32 GetLedge(const QVec3& place) const;
+	bool IsBeyondEdge(const QVec3& place) const;
 	bool CanGoStraight(const CEntity& leader) const;
 	void StepOntoSpot(const CEntity& leader);
 	f32 GetHaste() const;
@@ -101,12 +102,13 @@ private:
 
 	TEntityRef m_Leader;
 	f32 m_fFollowDistance = 1000;
-	f32 m_fStillTimer = -1; // until this time he approaches a standing leader
-	QVec3 m_vPlace;         // his place beside his leader, or in a fight his leader's
-	f32 m_fNearSince = -1;  // the AI time at which he came near that place
-	bool m_bCutOff = false; // he can't go straight to his leader
-	bool m_bPosted = false; // he has a place to fight from
-	bool m_bServed = false; // and he can shoot from there
+	f32 m_fStillTimer = -1;     // until this time he approaches a standing leader
+	QVec3 m_vPlace;             // his place beside his leader, or in a fight his leader's
+	f32 m_fNearSince = -1;      // the AI time at which he came near that place
+	bool m_bCutOff = false;     // he can't go straight to his leader
+	bool m_bBeyondEdge = false; // because the straight way leads down an edge
+	bool m_bPosted = false;     // he has a place to fight from
+	bool m_bServed = false;     // and he can shoot from there
 	QVec3 m_vPost;
 	f32 m_fServedTime = -1;   // when he last had a place to shoot from
 	f32 m_fLeaderStood = -1;  // when his leader last did

@@ -1,5 +1,6 @@
 // How he gets to his place: along a path, and the last steps round his leader.
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 #include <utility>
 
@@ -31,7 +32,7 @@ QVec3 CTAIBFollow::GetStepPast(const CEntity& other, const QVec3& place) const {
 		for (const QVec3& side : {nearer, -nearer}) {
 			const QVec3 step = at + side * aside;
 			const bool isThroughHim = side != nearer && PointSegmentDistance(at, here, step) < BODY;
-			if (!isThroughHim && !IsCutOff(here, step) && CanStepFrom(at, step)) {
+			if (!isThroughHim && !IsCutOff(here, step) && CanStepFrom(at, step) && !IsBeyondEdge(step)) {
 				return step;
 			}
 		}
@@ -80,6 +81,32 @@ f32 CTAIBFollow::GetLedge(const QVec3& place) const {
 		}
 	}
 	return 0;
+}
+
+// Whether the straight way there leads down an edge, such as the open side of stairs.
+bool CTAIBFollow::IsBeyondEdge(const QVec3& place) const {
+	static constexpr f32 STRIDE = 250, EDGE = 450, STEP = 350;
+	static constexpr BBox POINT = {};
+	const QVec3 &here = m_pActor->origin, way = {place.x - here.x, 0, place.z - here.z};
+	const i32 count = i32(std::ceil(VectorLength(way) / STRIDE));
+	f32 ground = m_pActor->m_dwMonsterFlags & MNF_ON_GROUND ? here.y : -FLT_MAX; // who runs down stairs is often in the air
+	for (i32 i = 0; i <= count; i++) {
+		const QVec3 above = {here.x, (i == 0 ? here.y : ground) + JUMP, here.z}, from = above + way * (f32(i) / f32(std::max(count, 1)));
+		const QVec3 below = from - QVec3{0, 4 * JUMP, 0};
+		TraceResult hit{};
+		TraceRequest request{&hit, &from, &below, &POINT, GROUND_MASK};
+		request.filter.typeMask = ~u32(ET_ACTOR | ET_PLAYER);
+		SweepTraceOverlap(request);
+		if (hit.startSolid) {
+			return false;
+		}
+		if (ground - hit.end.y > EDGE) {
+			return true;
+		}
+		const bool isObstacle = ground != -FLT_MAX && hit.end.y - ground > STEP; // behind which the ground goes on
+		ground = isObstacle ? ground : hit.end.y;
+	}
+	return false;
 }
 
 // Where the graph has no way: from a platform without steps, or out of a basin.
@@ -185,12 +212,17 @@ bool CTAIBFollow::LeadsDownSoon() const {
 
 // False when he needs no path any more, and when there is none. Then he stands and fights, and tries again after a while.
 bool CTAIBFollow::PlanWay() {
-	static constexpr f32 PAUSE = 0.5f;
+	static constexpr f32 PAUSE = 0.5f, AT_THE_NODE = 300;
 	if (!ChangeGoal()) {
 		m_pActor->AIC_StopMove();
 	}
 	m_pCurrent = m_pActor->GetFrameNode();
 	if (!m_pCurrent || !m_pMoveGoal) {
+		return true;
+	}
+	if (m_bBeyondEdge && m_pCurrent == m_pMoveGoal && LevelDistance(m_pActor->origin, m_pCurrent->pos) > AT_THE_NODE &&
+	    !IsBeyondEdge(m_pCurrent->pos)) {
+		UpdateNodeTime(); // he is nearest to the end of the open stairs, and first goes on to it
 		return true;
 	}
 	const bool isNearer = !m_bCutOff && GetDistance() < LevelDistance(m_pMoveGoal->pos, m_vSpot);
