@@ -40,19 +40,21 @@ static bool LeadsUpByLift(const TNavNode& from, const TNavNode& to) {
 	return link && (link->flags & NLF_COOL) && !(link->flags & (NLF_CLIMB | NLF_JUMP));
 }
 
-// Beside a doorway or the foot of stairs he may be nearest to the node there already, while the way on from it is still behind the wall, or
-// above the side of the stairs. A gap is wider from there: he leaps over it from its edge.
+// Beside a doorway or the foot of stairs he may be nearest to the node there already, while the way on from it is still behind the wall,
+// above the side of the stairs, or across the end of a ditch. A gap is wider from there: he leaps over it from its edge.
 bool CTAIBaseBehavior::LeadsRoundCorner(const TNavNode& node) const {
 	static constexpr f32 SHOULDER = 150; // with less room he would pass the end of the wall on the wrong side
 	static constexpr f32 AT_THE_EDGE = 300;
+	static constexpr QVec3 NODE_HEIGHT = {0, 300, 0};
 	const TNavNode* next = GetNextNode(m_pPath);
 	const TNavLink* link = next ? node.FindLink(next->id) : nullptr;
 	const QVec3& here = m_pActor->origin;
 	if (link && (link->flags & NLF_JUMP)) {
 		return LevelDistance(here, node.pos) > AT_THE_EDGE;
 	}
+	const auto isLedgeBefore = [next](const QVec3& from) { return IsLedgeBetween(from, next->pos); };
 	return link && !(link->flags & NLF_CLIMB) && !IsBehindWall(here, node) &&
-	       (IsBehindWall(here, *next, SHOULDER) || (!LeadsUpByLift(node, *next) && IsBelowLedge(here, *next)));
+	       (IsBehindWall(here, *next, SHOULDER) || (isLedgeBefore(here) && !isLedgeBefore(node.pos - NODE_HEIGHT)));
 }
 
 // Others have pushed him past the node on the wrong side of a wall. From there he looks for his way again.

@@ -492,18 +492,28 @@ TEST_CASE("He doesn't go straight through a trench or basin out of which he can'
 	}
 }
 
-TEST_CASE("Round the end of a wall he only turns where he has room to pass it") {
-	MovementGame game("box -20000 -500 -20000  20000 0 20000\nbox -100 0 -4000  100 3000 0\n");
-	game.Draw({{1400, 300, -3000}, {-100, 300, 1200}, {-1400, 300, -3000}}, {{0, 1}, {1, 0}, {1, 2}, {2, 1}});
-	game.MakeRoom();
-	game.ground.IndexNodes(false);
-	game.MoveTo({1400, 0, -3000});
-	game.StartPath(2);
-	const TNavNode& corner = game.ground.nodes[1];
-	REQUIRE(game.walker->m_pCurrent == &corner);
-	for (const auto& [x, turns] : {std::pair{300, false}, {200, false}, {-100, true}}) {
+TEST_CASE("Round the end of a wall or ditch he only turns where he has room to pass it") {
+	const std::string ground = "box -20000 -500 0  20000 0 20000\nbox -20000 -500 -20000  -300 0 0\nbox 300 -500 -20000  20000 0 0\n";
+	const std::string wall = ground + "box -300 -500 -20000  300 0 0\nbox -100 0 -4000  100 3000 0\n";
+	const std::string ditch = ground + "box -300 -1500 -20000  300 -1000 0\n";
+	struct Case {
+		const std::string& level;
+		f32 x;
+		bool turns;
+	};
+	for (const auto& [level, x, turns] :
+	     {Case{wall, 300, false}, {wall, 200, false}, {wall, -100, true}, {ditch, 200, false}, {ditch, -300, true}}) {
+		CAPTURE(level);
 		CAPTURE(x);
-		game.MoveTo({f32(x), 0, 800});
+		MovementGame game(level);
+		game.Draw({{1400, 300, -3000}, {-100, 300, 1200}, {-1400, 300, -3000}}, {{0, 1}, {1, 0}, {1, 2}, {2, 1}});
+		game.MakeRoom();
+		game.ground.IndexNodes(false);
+		game.MoveTo({1400, 0, -3000});
+		game.StartPath(2);
+		const TNavNode& corner = game.ground.nodes[1];
+		REQUIRE(game.walker->m_pCurrent == &corner);
+		game.MoveTo({x, 0, 800});
 		CHECK(game.walker->IsNodeReached(corner) == turns);
 	}
 }
