@@ -124,8 +124,8 @@ bool CTAIBaseBehavior::IsEnemyAtNode() const {
 }
 
 // By himself: friends and scripts may have told him more than he sees.
-bool CTAIBaseBehavior::IsEnemyInView() const {
-	return m_pActor->AIT_EvalVisibility(m_pActor->AIR_GetEnemyPtr()) != 0;
+bool CTAIBaseBehavior::SeesEnemy() const {
+	return m_pActor->AIR_LastEnemyTrue() && m_pActor->AIT_EvalVisibility(m_pActor->AIR_GetEnemyPtr()) != 0;
 }
 
 bool CTAIBaseBehavior::IsAttackBusy() {

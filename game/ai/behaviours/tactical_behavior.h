@@ -262,7 +262,7 @@ public:
 	bool KnowsEnemyPlace() const;     // and not only from his squad
 	// Whether the enemy is near a node, and not above or below it, so that he can be struck down there.
 	bool IsEnemyAtNode() const;
-	bool IsEnemyInView() const;
+	bool SeesEnemy() const;
 	bool IsAttackBusy();
 	bool IsEnemyPlayer() const;
 	bool IsEnemyLow() const; // he ducks or lies, so only kicks reach him

@@ -111,7 +111,7 @@ bool CTAIBAttackToPosition::Begin() {
 	if (!CTAIBaseBehavior::Begin()) {
 		// An actor who stands at the last node already may still have to walk some steps. In a fight he leaves out the last one.
 		static constexpr f32 STEP = 1000;
-		const bool isFar = !m_bMovingTarget && !m_pActor->AIR_LastEnemyTrue() && LevelDistance(m_pActor->origin, m_vTarget) > STEP;
+		const bool isFar = !m_bMovingTarget && !SeesEnemy() && LevelDistance(m_pActor->origin, m_vTarget) > STEP;
 		const bool isPrecise = m_eTargetMode == MARKER_EXACT || m_bExact || isFar || !m_pActor->AIR_LastEnemyNoDoubt();
 		if (!m_bHasResult || m_dwResult != ebrGoalReached || !isPrecise) {
 			return false;
@@ -388,7 +388,7 @@ bool CTAIBAttackToPosition::SubCondition_CTAIBDistanceStayAttack(u32 permission)
 		if (!IsAlarmPointVisible(&alarm, &kind) || kind != eatDamage) {
 			return false;
 		}
-	} else if (m_ePhase == EXACT_MOVE || m_pActor->AIT_EvalVisibility(m_pActor->AIR_GetEnemyPtr()) == 0) {
+	} else if (m_ePhase == EXACT_MOVE || !SeesEnemy()) {
 		return false; // whom a script sends knows his enemy through walls, and there a fight would only lead him back
 	}
 	const TNavNode* node = m_pActor->GetFrameNode();

@@ -160,7 +160,7 @@ bool CTAIBStayAttack::FindLineOfFire() {
 
 // A script has told him of an enemy who is in a house without a way in.
 bool CTAIBStayAttack::IsBesieging() {
-	return !m_bNoMove && m_pActor->AIR_LastEnemyTrue() && !IsEnemyInView() && !CanReachEnemy();
+	return !m_bNoMove && m_pActor->AIR_LastEnemyTrue() && !SeesEnemy() && !CanReachEnemy();
 }
 
 bool CTAIBStayAttack::FindNewPath(bool skipPassedNode) {
@@ -170,7 +170,7 @@ bool CTAIBStayAttack::FindNewPath(bool skipPassedNode) {
 		return false; // he rather goes to his enemy than to and fro behind the wall
 	}
 	const bool isUnderFire = g_fAITime < m_fBadPositionForceTime;
-	const bool isAtWindow = m_fWatchTime > 0 && !isBlocked && !isUnderFire && IsEnemyInView();
+	const bool isAtWindow = m_fWatchTime > 0 && !isBlocked && !isUnderFire && SeesEnemy();
 	const bool besieges = IsBesieging();
 	if (!isAtWindow) {
 		m_fWatchTime = besieges ? Between(8, 16) : 0;

@@ -144,10 +144,6 @@ void CTAIBHoldPosition::LookOut() {
 
 // --- Questions
 
-bool CTAIBHoldPosition::SeesEnemy() const {
-	return m_pActor->AIR_LastEnemyTrue() && IsEnemyInView();
-}
-
 // Without anything to shoot or throw he strikes down whoever comes into the area that he holds.
 bool CTAIBHoldPosition::HasOnlyBlows() const {
 	for (i32 type = EAT_GRENADE; type <= EAT_CANNON; type++) {

@@ -80,7 +80,6 @@ private:
 	void FightWithPistol();
 	void WaitForEnemy();
 
-	bool SeesEnemy() const;
 	bool HasOnlyBlows() const;
 	bool CanContact(bool isStraight);
 	bool WantsPistol();

@@ -186,12 +186,11 @@ void CTAIBWaitOnPosition::UpdateEnemyContact() {
 	}
 }
 
-// What comrades tell him about an enemy doesn't keep him from his post, unless he has left it to fight or search.
+// An enemy whom he only knows of doesn't keep him from his post, unless he has left it to fight or search.
 bool CTAIBWaitOnPosition::HasToReachPost() const {
 	const CEntity* marker = m_Marker.Get();
 	const bool hasLeft = m_eState == FIND_ENEMY || (m_eState == HOLD_POSITION && (m_dwMode & MAY_MOVE));
-	return marker && !hasLeft && m_pActor->m_EnemyMemory.IsFromSquad() &&
-	       (m_eState == FORCE_BACK || IsAwayFrom(*m_pActor, *marker, m_fLeash));
+	return marker && !hasLeft && !SeesEnemy() && (m_eState == FORCE_BACK || IsAwayFrom(*m_pActor, *marker, m_fLeash));
 }
 
 // An enemy who has only just hidden may come out again.
