@@ -174,6 +174,24 @@ TEST_CASE("A defender whose enemy has gone walks to the next cover near his post
 	CHECK(level.guard.origin.z == doctest::Approx(4000).epsilon(0.02));
 }
 
+TEST_CASE("A defender whose enemy has gone leaves a cover that is farther from his post than the radius") {
+	PostLevel level;
+	CEntity* post = g_pEM->Create(ET_CUSTOM);
+	post->SetName("end", false);
+	post->SetOrigin({0, 20, 3200});
+	level.LetEnemyCome();
+	level.Play(3);
+	level.guard.AIT_SetBehavior(-1, "holdposition end 2000 1000 def");
+	level.Play(300);
+	level.CheckSeen({"AttackFromWall"});
+
+	level.visitor->GetMonster()->m_dwMonsterFlags |= MNF_SPY;
+	level.guard.m_pMaster->DeleteEnemy(level.guard.m_nEnemyRecord);
+	level.guard.ResetEnemy();
+	level.Play(600);
+	CHECK(LevelDistance(level.guard.origin, post->origin) < 500);
+}
+
 TEST_CASE("A defender between two covers waits behind one of them, instead of running to and fro") {
 	PostLevel level(2);
 	for (i32 i = 0; i < 2; i++) {

@@ -112,7 +112,7 @@ bool CTAIBHoldPosition::Begin() {
 // --- Back to his post, and out of his cover
 
 TText CTAIBHoldPosition::GetWayLine() {
-	if (!HasLeftMarker() && !m_bReturns) {
+	if (!HasLeftMarker() && !m_bReturns && !(m_bNoEnemy && HasPost())) {
 		const i32 edge = FindAttackNode();
 		if (edge != -1 || !HasPost()) {
 			return MakeText("rerun movetoposition %d 999999 noturn", edge);
@@ -272,6 +272,10 @@ void CTAIBHoldPosition::FightFromPlace() {
 
 void CTAIBHoldPosition::FightFromCover() {
 	static constexpr f32 PAUSE = 0.5f;
+	if (m_bNoEnemy && !MayWaitAt(m_pActor->origin)) {
+		ReturnToPost();
+		return;
+	}
 	if (g_fAITime > m_fRushTime) {
 		m_fRushTime = g_fAITime + PAUSE;
 		if (m_pSubBehavior && m_pSubBehavior->CanStop(STOP_FOR_COVER)) {

@@ -84,6 +84,7 @@ private:
 	bool CanContact(bool isStraight);
 	bool WantsPistol();
 	i32 FindAttackNode();
+	bool MayWaitAt(const QVec3& place) const;
 	bool HasLeftMarker() const;
 	void ReturnToPost();
 	bool HasPost() const;

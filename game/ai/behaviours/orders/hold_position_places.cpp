@@ -71,7 +71,7 @@ bool CTAIBHoldPosition::FindSaferNearMark() {
 		}
 		goal = search.MayFindGoal() ? search.SearchNode() : nullptr;
 	}
-	if (!goal || !MayFightAt(goal->pos)) { // the last link may lead far out of the radius
+	if (!goal || !MayWaitAt(goal->pos)) { // the last link may lead far out of the radius
 		m_fNextMarkerSearch = g_fAITime + REST;
 		goal = nullptr;
 	}
@@ -95,6 +95,12 @@ bool CTAIBHoldPosition::MayFightAt(const QVec3& place) const {
 	}
 	const f32 farthest = m_fHoldRadius + BESIDE, height = std::fabs(place.y - marker->origin.y);
 	return LevelDistance(marker->origin, place) <= farthest && height <= farthest / 3; // not in the ditch before his post
+}
+
+// In peace he keeps to the radius.
+bool CTAIBHoldPosition::MayWaitAt(const QVec3& place) const {
+	const CEntity* marker = m_Marker.Get();
+	return MayFightAt(place) && (!marker || LevelDistance(marker->origin, place) <= m_fHoldRadius);
 }
 
 // Somebody has thrown him there, or he has run after him to strike.
