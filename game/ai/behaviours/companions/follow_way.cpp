@@ -83,13 +83,14 @@ f32 CTAIBFollow::GetLedge(const QVec3& place) const {
 	return 0;
 }
 
-// Whether the straight way there leads down an edge, such as the open side of stairs.
+// Whether the straight way there leads down an edge, such as the open side of stairs. He steps over a chink, unless he is at its rim.
 bool CTAIBFollow::IsBeyondEdge(const QVec3& place) const {
-	static constexpr f32 STRIDE = 250, EDGE = 450, STEP = 350;
+	static constexpr f32 STRIDE = 250, EDGE = 450, STEP = 350, CHINK = 750; // such as beside a boat
 	static constexpr BBox POINT = {};
 	const QVec3 &here = m_pActor->origin, way = {place.x - here.x, 0, place.z - here.z};
 	const i32 count = i32(std::ceil(VectorLength(way) / STRIDE));
 	f32 ground = m_pActor->m_dwMonsterFlags & MNF_ON_GROUND ? here.y : -FLT_MAX; // who runs down stairs is often in the air
+	f32 gap = 0;
 	for (i32 i = 0; i <= count; i++) {
 		const QVec3 above = {here.x, (i == 0 ? here.y : ground) + JUMP, here.z}, from = above + way * (f32(i) / f32(std::max(count, 1)));
 		const QVec3 below = from - QVec3{0, 4 * JUMP, 0};
@@ -98,15 +99,20 @@ bool CTAIBFollow::IsBeyondEdge(const QVec3& place) const {
 		request.filter.typeMask = ~u32(ET_ACTOR | ET_PLAYER);
 		SweepTraceOverlap(request);
 		if (hit.startSolid) {
-			return false;
+			break;
 		}
-		if (ground - hit.end.y > EDGE) {
+		const bool isDeep = ground - hit.end.y > EDGE, isObstacle = ground != -FLT_MAX && hit.end.y - ground > STEP;
+		if (isDeep || (isObstacle && gap > 0)) {
+			gap += STRIDE;
+		} else if (!isObstacle) { // behind it the ground goes on
+			ground = hit.end.y;
+			gap = 0;
+		}
+		if (gap > (i == 0 ? 0 : CHINK)) {
 			return true;
 		}
-		const bool isObstacle = ground != -FLT_MAX && hit.end.y - ground > STEP; // behind which the ground goes on
-		ground = isObstacle ? ground : hit.end.y;
 	}
-	return false;
+	return gap > 0;
 }
 
 // Where the graph has no way: from a platform without steps, or out of a basin.
