@@ -256,6 +256,33 @@ TEST_CASE_FIXTURE(WalkGame,
 	}
 }
 
+TEST_CASE_FIXTURE(WalkGame, "A follower whose place is beyond the edge of their boat takes no way that leads off it") {
+	static constexpr f32 DECK = 1500;
+	CEntity& boat = *em.Create(ET_CUSTOM);
+	boat.m_dwState |= ESB_WORLD_BOX_VALID;
+	boat.room = 0;
+	boat.m_WorldBox = {{BEGIN - 1000, 0, -2000}, {BEGIN + 7000, DECK, 2000}};
+	em.LinkToRooms(&boat);
+	auto& leader = static_cast<CActor&>(*Add(ET_ACTOR));
+	leader.SetName("leader", false);
+	for (CActor* who : {&leader, static_cast<CActor*>(&hunter)}) {
+		if (!who->m_pShadow) {
+			who->m_pShadow = MakeObject<CMonsterShadow>(TAG_LEVEL);
+		}
+		who->m_pShadow->m_nGroundEntity = TEntityRef(&boat);
+		who->m_pShadow->m_dwContacts = SHC_ON_LIFT;
+		who->m_pShadow->m_vLiftSpeed = {1000, 0, 0};
+	}
+	leader.m_pShadow->m_fMoveSpeed = 3000;
+	hunter.enemy = nullptr;
+	Place(leader, {BEGIN, DECK, 0});
+	Place(hunter, {BEGIN + 3000, DECK, 0});
+	CHECK(Run("follow followbehind run leader 1500", 0) == 0);
+	g_nAIFrame++;
+	CHECK(attack->Evaluate());
+	CHECK(static_cast<CTAIBaseBehavior*>(attack)->m_pMoveGoal == nullptr);
+}
+
 TEST_CASE_FIXTURE(WalkGame, "A follower who can't get to his leader stands, instead of running on the spot") {
 	flag.origin = {0, 0, 9000}; // no way leads there
 	CHECK(Run("follow followbehind run flag 0", 1) == 0);

@@ -262,7 +262,8 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 		isFar = m_bBeyondEdge || (!goesStraight && !CanLeavePath(m_vSpot));
 	}
 	const bool givesUp = GivesUp(leader);
-	SetState(isFar && !IsOnSamePlatform(m_vSpot) ? MOVE_TO_POINT : EXACT_MOVE); // a path would lead him off a boat
+	const bool isAboard = isFar && (IsOnSamePlatform(m_vSpot) || IsOnSamePlatform(leader.origin)); // his place may be beyond its edge
+	SetState(isFar && !isAboard ? MOVE_TO_POINT : EXACT_MOVE);                                     // a path would lead him off a boat
 	if (givesUp) {
 		Rest(true);
 	}
