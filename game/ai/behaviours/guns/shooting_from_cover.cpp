@@ -44,7 +44,7 @@ bool CTAIBShotingFromCover::IsUncovered(const QVec3& point) const {
 }
 
 bool CTAIBShotingFromCover::SeesUncoveredEnemy() const {
-	return m_pActor->AIR_LastEnemyTrue() && IsUncovered(m_pActor->AIR_LastEnemyPos());
+	return SeesEnemy() && IsUncovered(m_pActor->AIR_LastEnemyPos());
 }
 
 bool CTAIBShotingFromCover::IsFarFromCover() const {

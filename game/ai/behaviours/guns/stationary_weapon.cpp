@@ -95,7 +95,7 @@ bool CTAIBStationaryWeapon::IsTaken(CTechnics& gun) const {
 }
 
 bool CTAIBStationaryWeapon::IsOutOfReach(CTechnics& gun) const {
-	return m_pActor->AIR_LastEnemyTrue() && !gun.CanAimAt(m_pActor->AIR_LastEnemyPos());
+	return SeesEnemy() && !gun.CanAimAt(m_pActor->AIR_LastEnemyPos());
 }
 
 bool CTAIBStationaryWeapon::CanComeBack(CTechnics& gun) const {
@@ -199,12 +199,11 @@ bool CTAIBStationaryWeapon::HasRunInto(CTechnics& gun) {
 // Back to the gun as soon as it can turn to his enemy, or when nobody has been there for a while.
 void CTAIBStationaryWeapon::FightOnFoot(CTechnics& gun) {
 	static constexpr f32 LONG_GONE = 5;
-	const bool seesEnemy = m_pActor->AIR_LastEnemyTrue();
-	if (seesEnemy) {
+	if (SeesEnemy()) {
 		m_fLeaveTime = g_fAITime;
 	}
-	const bool wantsBack = seesEnemy ? CanComeBack(gun) : g_fAITime - m_fLeaveTime > LONG_GONE && !IsTaken(gun);
-	if (wantsBack && EndSubBehavior(STOP_NOW, false)) {
+	const bool canHit = m_pActor->AIR_LastEnemyTrue() && CanComeBack(gun), isLongGone = g_fAITime - m_fLeaveTime > LONG_GONE;
+	if ((canHit || (isLongGone && !IsTaken(gun))) && EndSubBehavior(STOP_NOW, false)) {
 		ChangeState(MOVE_TO_WEAPON);
 	}
 }
