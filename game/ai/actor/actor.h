@@ -209,6 +209,7 @@ public:
 	void NotifyEnemyAdded() { PlayAICry(15, -1); }
 	void AIC_Sleep();
 	void AIC_WakeUp();
+	void StayAwake();
 	CEntity* GetLinkedEntity() const { return m_LinkedEntity.Get(); }
 	// The way through the rooms to where the enemy was last.
 	f32 AIR_DistToEnemy();

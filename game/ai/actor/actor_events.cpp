@@ -160,7 +160,9 @@ void CActor::EH_ForceWakeUp(CEvent* event) {
 		return;
 	}
 	m_dwActorSettings &= ~AIAP_MANUALWAKEUP;
-	if (!IsAIStopped() && m_nAIIndex == -1 && !(m_dwState & ESB_DYING)) {
+	if (m_nAIIndex != -1) {
+		StayAwake();
+	} else if (!IsAIStopped() && !(m_dwState & ESB_DYING)) {
 		AIC_WakeUp();
 	}
 }

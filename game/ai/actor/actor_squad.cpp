@@ -150,14 +150,22 @@ static void ClearPlace(CActor& actor) {
 	}
 }
 
+// Who was about to fall asleep doesn't, and counts as just woken.
+void CActor::StayAwake() {
+	m_dwActorState &= ~AISS_SLEEPCANDIDATE;
+	m_fSleepCandidateTime = 0;
+	m_fWakeUpStart = g_fAITime;
+	if (m_pMaster) {
+		m_pMaster->m_dwMasterFlags &= ~(MSF_SLEEPOK | MSF_SLEEPFORCED);
+	}
+}
+
 void CActor::AIC_WakeUp() {
 	if (!g_pAIManager || m_nAIIndex != -1) {
 		return;
 	}
 	ClearPlace(*this);
-	m_dwActorState &= ~AISS_SLEEPCANDIDATE;
-	m_fSleepCandidateTime = 0;
-	m_fWakeUpStart = g_fAITime;
+	StayAwake();
 	g_pAIManager->RegisterMonster(this);
 	if (m_nAIIndex == -1) {
 		return; // there is no room for another one: it sleeps on

@@ -197,4 +197,7 @@ void CActor::EH_ManualWakeUp(CEvent* event) {
 
 void CActor::EH_ManualSleep(CEvent* event) {
 	ReadPostedSwitch(*event, m_dwActorSettings, AIAP_MANUALSLEEP, "ManualSleep");
+	if (m_dwActorSettings & AIAP_MANUALSLEEP) {
+		StayAwake();
+	}
 }

@@ -3,6 +3,7 @@
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
 #include "game/ai/behaviours/behavior_registry.h"
+#include "game/ai/squads/tai_master.h"
 #include "game/ai/tai_debugger.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/ai_timer.h"
@@ -92,6 +93,18 @@ TEST_CASE("An actor in another room wakes by the length of the way, and may slee
 	CHECK(actor.m_fSleepCandidateTime == sleepTime);
 	wakeWithin(way + 1);
 	CHECK(!isCandidate());
+
+	// A script that keeps him awake, or wakes him, is in time until he sleeps.
+	for (const u32 id : {ET_ManualSleep, ET_ForceWakeUp}) {
+		g_fAITime = actor.m_fWakeUpStart + 11;
+		wakeWithin(way - 900);
+		REQUIRE(isCandidate());
+		actor.m_pMaster->m_dwMasterFlags |= MSF_SLEEPOK;
+		actor.Send(NewEvent(id));
+		CHECK(!isCandidate());
+		CHECK(!(actor.m_pMaster->m_dwMasterFlags & MSF_SLEEPOK));
+		actor.Send(MakeEvent(ET_ManualSleep, "off"));
+	}
 }
 
 TEST_CASE("A sleeping actor only handles its events") {
