@@ -23,7 +23,7 @@ static CDoor* GetDoor(CEntity* entity) {
 }
 
 static bool IsBehind(const QVec3& door, const QVec3& place, const QVec3& next) {
-	static constexpr f32 DOORWAY = 800;
+	static constexpr f32 DOORWAY = 400;
 	return LevelDistance(place, door) > DOORWAY && Dot(next - place, door - place) < 0;
 }
 
@@ -61,9 +61,9 @@ static bool StandsBeforeLeafOfOther(const QVec3& place, const CDoor& next) {
 }
 
 // Only those who come towards one another need the doorway one at a time.
-static bool FollowsThrough(const QVec3& place, const CDoor& door) {
+static bool GoesTheSameWay(const QVec3& place, const QVec3& next, const CDoor& door) {
 	const CEntity* passer = door.m_nPasser.Get();
-	return passer && Dot(passer->m_vVelocity, door.m_vCentre - place) > 0;
+	return passer && (Dot(passer->m_vVelocity, door.m_vCentre - place) > 0 || Dot(passer->m_vVelocity, next - place) > 0);
 }
 
 // Who is through a door leaves it to the next one, instead of waiting for him behind it. Nobody waits inside a figure of a scene.
@@ -72,8 +72,8 @@ EStopKind CTAIBaseBehavior::NeedStop() {
 	CDoor* door = m_pPath ? GetDoor(m_pPath->m_Door.Get()) : nullptr;
 	const QVec3& here = m_pActor->origin;
 	if (door && std::fabs(here.y - door->m_vCentre.y) < STOREY && LevelDistance(here, door->m_vCentre) < door->m_fPassRadius &&
-	    !IsBehind(door->m_vCentre, here, m_pCurrent->pos) && !door->RequestPassage(m_pActor) && !FollowsThrough(here, *door) &&
-	    !m_pActor->StandsInFigure() && !StandsBeforeLeafOfOther(here, *door)) {
+	    !IsBehind(door->m_vCentre, here, m_pCurrent->pos) && !door->RequestPassage(m_pActor) &&
+	    !GoesTheSameWay(here, m_pCurrent->pos, *door) && !m_pActor->StandsInFigure() && !StandsBeforeLeafOfOther(here, *door)) {
 		return ESK_STOP_AND_HOLD;
 	}
 	if (NeedStopForDirection() || NeedStopForDoorWait() || MustFallBehind(*m_pActor, m_pCurrent->pos - m_pActor->origin)) {

@@ -598,6 +598,11 @@ TEST_CASE_FIXTURE(
 		figure.m_vVelocity.x = velocity;
 		CHECK((walker->NeedStop() == ESK_STOP_AND_HOLD) == (velocity < 0));
 	}
+	door.m_vCentre.x = -500; // he is just through it, and the other one comes after him
+	Place(figure, {-700, 0, 0}, 0);
+	CHECK(walker->NeedStop() != ESK_STOP_AND_HOLD);
+	door.m_vCentre = door.origin;
+	Place(figure, {2800, 0, 0}, 0);
 	figure.m_vVelocity = {};
 	CDoorEx& entrance = static_cast<CDoorEx&>(*Add(ET_DOOREX, {-1000, 0, 0}));
 	entrance.m_dwDoorFlags |= DXF_TURNS;
