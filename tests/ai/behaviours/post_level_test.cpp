@@ -419,6 +419,22 @@ TEST_CASE("Who is sent exactly to the other side of two cars that stand beside e
 	CHECK(LevelDistance(level.guard.origin, {11000, 0, -6000}) < 100);
 }
 
+TEST_CASE("Who is sent exactly to a place behind a car follows his path if a trench lies before the corners round which he would go") {
+	const std::string bridge = "box -2000 0 -12000  2500 2000 0\nbox 2500 0 -6700  4000 2000 -5300\nbox 4000 0 -12000  13000 2000 0\n";
+	const std::string ground = "box 2500 0 -12000  4000 2000 0\n";
+	const std::string car =
+		"object car 20\nat 6500 2020 -6000 0 90 0\nproperties\nentity_type technics\nmodel 'models/mifs/objects/car.mif'\nend\n";
+	for (const bool hasTrench : {false, true}) {
+		PostLevel level(1, bridge + (hasTrench ? "" : ground) + car);
+		level.guard.SetPosition({0, 2020, -6000}, {}, level.guard.room);
+		REQUIRE(level.guard.AIT_SetBehavior(-1, "attacktoposition run movetoposition \"11000 2020 -6000\" 100000 exact"));
+		REQUIRE(level.guard.m_pRootBehavior);
+		level.Play(2);
+		const TText info = level.guard.m_pRootBehavior->GetDebugInfo();
+		CHECK((std::strstr(info.text, "MoveToPoint") != nullptr) == hasTrench);
+	}
+}
+
 TEST_CASE("Who looks to and fro between his way and an enemy beside it still runs on") {
 	PostLevel level;
 	level.guard.SetPosition({-2000, 20, -8000}, {}, level.guard.room);

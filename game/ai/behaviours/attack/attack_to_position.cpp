@@ -91,9 +91,11 @@ void CTAIBAttackToPosition::FillEventInfo() {
 // The graph leads round a closed barrier, too, and round vehicles that stand beside each other. A single one he passes by himself.
 static bool IsInStraightReach(const CTAIBaseBehavior& walker, const QVec3& place) {
 	static constexpr f32 ALMOST_ALL_THE_WAY = 0.95f;
-	return walker.CanLeavePath(place) && walker.CanWalkStraight(place, ET_CUSTOM, ALMOST_ALL_THE_WAY) &&
-	       (walker.CanWalkStraight(place, ET_TECHNICS, ALMOST_ALL_THE_WAY) ||
-	        FindStepRoundVehicle(walker.m_pActor->origin, place) != place);
+	if (!walker.CanLeavePath(place) || !walker.CanWalkStraight(place, ET_CUSTOM, ALMOST_ALL_THE_WAY)) {
+		return false;
+	}
+	const QVec3 step = FindStepRoundVehicle(walker.m_pActor->origin, place);
+	return step == place ? walker.CanWalkStraight(place, ET_TECHNICS, ALMOST_ALL_THE_WAY) : walker.CanLeavePath(step);
 }
 
 bool CTAIBAttackToPosition::Begin() {
