@@ -155,7 +155,8 @@ void CTAIBShotingFromCover::Fight(i32 alarm) {
 
 void CTAIBShotingFromCover::KeepWatch(bool seesAlarm) {
 	m_pActor->AIC_SetDucked(m_bDucked);
-	if (m_pActor->AIR_LastEnemyTrue()) {
+	const bool isMet = m_pActor->AIR_IsPlaceTaken(m_pActor->origin); // and makes room, which he can't in his pose
+	if (isMet || m_pActor->AIR_LastEnemyTrue()) {
 		ChangeState(STAY_FROM_COVER);
 	} else if (seesAlarm) {
 		ChangeState(CHECK_ALARM);

@@ -104,6 +104,8 @@ bool CTAIBStationaryWeapon::CanComeBack(CTechnics& gun) const {
 
 // --- Getting on and off. His place, his body and his own weapon change together
 
+static constexpr f32 LONG_GONE = 5; // seconds, after which he comes back
+
 void CTAIBStationaryWeapon::ChangeState(State state) {
 	CTechnics* gun = GetGun();
 	if (state == IN_WEAPON && gun) {
@@ -130,8 +132,10 @@ void CTAIBStationaryWeapon::LeaveGun() {
 		body->SetCollide(true);
 	}
 	m_pActor->m_pAttackBrain->m_dwFlags &= ~ABF_HOLD_FIRE;
+	CTechnics* gun = GetGun();
+	const bool waitsForOther = gun && IsTaken(*gun); // and goes there as soon as that one leaves
+	m_fLeaveTime = waitsForOther ? g_fAITime - LONG_GONE : g_fAITime;
 	m_pActor->Dismount();
-	m_fLeaveTime = g_fAITime;
 }
 
 void CTAIBStationaryWeapon::Stop() {
@@ -198,7 +202,6 @@ bool CTAIBStationaryWeapon::HasRunInto(CTechnics& gun) {
 
 // Back to the gun as soon as it can turn to his enemy, or when nobody has been there for a while.
 void CTAIBStationaryWeapon::FightOnFoot(CTechnics& gun) {
-	static constexpr f32 LONG_GONE = 5;
 	if (SeesEnemy()) {
 		m_fLeaveTime = g_fAITime;
 	}
