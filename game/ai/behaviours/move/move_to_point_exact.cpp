@@ -129,7 +129,8 @@ bool CTAIBMoveToPointExact::StepOn() {
 	const CEntity* marker = m_Marker.Get();
 	const bool isPerson = marker && (marker->m_dwType & ET_MONSTER); // whom he would push ahead for ever
 	const bool isPushing = !isPerson && PushAwayFrom(*this, m_vTarget);
-	const QVec3 step = FindStepRoundVehicle(m_pActor->origin, m_vTarget);
+	const QVec3 corner = FindStepRoundVehicle(m_pActor->origin, m_vTarget);
+	const QVec3 step = corner == m_vTarget && !isPerson ? FindStepToPush(*m_pActor, m_vTarget) : corner;
 	const bool wentRound = std::exchange(m_bGoesRound, step != m_vTarget);
 	if (m_bGoesRound || wentRound) {
 		TurnForSteps(step);

@@ -72,10 +72,44 @@ QVec3 FindStepRoundPeople(CActor& actor, const QVec3& place) {
 	return step == place || actor.AIR_IsPlaceTaken(step) || !CanStepFrom(actor.origin, step) ? place : step;
 }
 
+// Whether who stands at the place would fall, or push another one over an edge, if he were pushed that way.
+static bool IsEdgeBehind(const CActor& actor, const QVec3& place, const QVec3& ahead) {
+	static constexpr f32 ROOM = 900, AT_PLACE = 400, BODY = 600;
+	static constexpr QVec3 STEP = {0, 500, 0}; // so much higher also a low edge counts
+	bool isEdge = IsInTheAir(place + ahead * ROOM + STEP);
+	ForOthers(actor, [&](const CMonster& other) {
+		const QVec3 way = other.origin - place;
+		const f32 distance = Dot(way, ahead), aside = way.x * ahead.z - way.z * ahead.x;
+		const bool isNext = distance > AT_PLACE && distance < 2 * ROOM && std::abs(aside) < BODY;
+		isEdge |= isNext && IsInTheAir(other.origin + ahead * (2 * ROOM - distance) + STEP);
+	});
+	return isEdge;
+}
+
+QVec3 FindStepToPush(CActor& actor, const QVec3& place) {
+	static constexpr i32 SIDES = 8;
+	static constexpr f32 NEAR = 1300, BESIDE = 650, TURN = 360.0f / SIDES;
+	const QVec3 way = {place.x - actor.origin.x, 0, place.z - actor.origin.z}, ahead = Normalized(way);
+	if (VectorLength(way) > NEAR || !actor.AIR_IsPlaceTaken(place) || !IsEdgeBehind(actor, place, ahead)) {
+		return place;
+	}
+	actor.ClearDelay3(); // on the way there he pushes nobody
+	QVec3 best = place;
+	f32 least = -1;
+	for (i32 i = 0; i < SIDES; i++) {
+		const QVec3 side = AngleForward({0, TURN * f32(i), 0}), start = place - side * BESIDE;
+		if (Dot(side, ahead) > least && !actor.AIR_IsPlaceTaken(start) && !IsEdgeBehind(actor, place, side) && CanStepFrom(place, start)) {
+			least = Dot(side, ahead);
+			best = start;
+		}
+	}
+	return best;
+}
+
 // He pushes them ahead of him. Whom a wall holds up he walks into, and pushes him aside from the place itself. Nobody is pushed over an edge.
 bool PushAwayFrom(const CTAIBaseBehavior& walker, const QVec3& place) {
 	static constexpr f32 BESIDE = 1300, AT_PLACE = 400, THERE = 100;
-	static constexpr f32 INSIDE = 600, YIELDS = 100, PATIENCE = 1, EDGE = 900;
+	static constexpr f32 INSIDE = 600, YIELDS = 100, PATIENCE = 1;
 	CActor& actor = *walker.m_pActor;
 	const f32 way = LevelDistance(actor.origin, place);
 	if (way > BESIDE) {
@@ -90,7 +124,7 @@ bool PushAwayFrom(const CTAIBaseBehavior& walker, const QVec3& place) {
 		const bool isHeld = LevelDistance(actor.origin, other.origin) < INSIDE && VectorLength(other.m_vVelocity) < YIELDS;
 		const QVec3 ahead = Normalized({other.origin.x - actor.origin.x, 0, other.origin.z - actor.origin.z});
 		if (!other.IsMoving() && LevelDistance(other.origin, place) < AT_PLACE && (way < THERE || !isHeld) &&
-		    !IsInTheAir(other.origin + ahead * EDGE)) {
+		    !IsEdgeBehind(actor, place, ahead)) {
 			isPushing |= actor.SeparateFrom(other);
 		}
 	});
