@@ -88,10 +88,10 @@ void CTAIBAttackToPosition::FillEventInfo() {
 
 // --- Beginning and end
 
-// The graph leads round a closed barrier, too, and round vehicles that stand beside each other. A single one he passes by himself.
+// The graph leads round a closed barrier or door, too, and round vehicles that stand beside each other. A single one he passes by himself.
 static bool IsInStraightReach(const CTAIBaseBehavior& walker, const QVec3& place) {
 	static constexpr f32 ALMOST_ALL_THE_WAY = 0.95f;
-	if (!walker.CanLeavePath(place) || !walker.CanWalkStraight(place, ET_CUSTOM, ALMOST_ALL_THE_WAY)) {
+	if (!walker.CanLeavePath(place) || !walker.CanWalkStraight(place, ET_CUSTOM | ET_DOOR | ET_DOOREX, ALMOST_ALL_THE_WAY)) {
 		return false;
 	}
 	const QVec3 step = FindStepRoundVehicle(walker.m_pActor->origin, place);
