@@ -39,9 +39,13 @@ TEST_CASE("links find the door that they lead through") {
 	game.ground.ReportDoorLinks();
 	CHECK_MESSAGE(game.Lines() == "", game.Lines());
 
-	// The file knows no door.
-	game.host.commands.Run(-1, "loadnodes");
-	CHECK(game.HasLinks(game.door->dwNumber));
+	// The file knows no door. The leaf of a barrier begins above the nodes.
+	for (const f32 bottom : {-500.0f, 400.0f}) {
+		CAPTURE(bottom);
+		game.door->m_WorldBox.min.y = bottom;
+		game.host.commands.Run(-1, "loadnodes");
+		CHECK(game.HasLinks(game.door->dwNumber));
+	}
 
 	game.ground.links[0].flags &= u16(~NLF_DOOR);
 	game.ground.ReportDoorLinks();

@@ -75,10 +75,17 @@ bool IsInTheAir(const QVec3& place) {
 	return !IsTraceHit(ground);
 }
 
+// The leaf of a barrier may begin above the nodes, and still stop people.
 TraceResult DoorTraceNodes(const QVec3& from, const QVec3& to) {
+	static constexpr BBox UPRIGHT = {{-5, -5, -5}, {5, 1200, 5}};
 	TraceResult result{};
-	TraceRequest request{&result, &from, &to, &DOOR_PROBE};
-	SweepTraceDoors(request);
+	for (const BBox* probe : {&DOOR_PROBE, &UPRIGHT}) {
+		TraceRequest request{&result, &from, &to, probe};
+		SweepTraceDoors(request);
+		if (IsTraceHit(result)) {
+			break;
+		}
+	}
 	return result;
 }
 
