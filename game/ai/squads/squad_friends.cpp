@@ -178,7 +178,13 @@ i32 CTAIMaster::FindFriendByUID(EntityUid uid) const {
 }
 
 void CTAIMaster::RequestFriendType(i32 slot, i32 type) {
-	m_Friends[slot].m_nRequestedType = type;
+	CTAIFriend& member = m_Friends[slot];
+	if (member.m_nRequestedType != -1 && member.m_nRequestedType != type) {
+		// Back to his type within one frame: he goes on with the squad's command, not with what a script has ordered in between.
+		member.m_nIssuedCommand = -1;
+		m_dwMasterFlags |= MSF_DECIDE;
+	}
+	member.m_nRequestedType = type;
 	m_dwMasterFlags |= MSF_FRIENDTYPE;
 }
 

@@ -105,7 +105,7 @@ TEST_CASE("The senior friend is the one with the highest priority") {
 	CHECK(game.actors[2]->m_pMaster == &squad);
 }
 
-TEST_CASE("A squad goes to the next step when the time of the first is over") {
+TEST_CASE("A squad follows the steps of its template, also after an order that a script gave in between") {
 	SquadGame game({{0}}, ONE_PLAN);
 	CActor& actor = *game.actors[0];
 	actor.AIC_WakeUp();
@@ -122,4 +122,11 @@ TEST_CASE("A squad goes to the next step when the time of the first is over") {
 	game.RunFrames(1);
 	CHECK(squad.m_nStep == 1);
 	CHECK(squad.m_Friends[0].m_nBehavior == 0);
+	// An order of a script that returns him to his type at once doesn't last.
+	squad.RequestFriendType(0, g_pAIManager->m_Brain.GetScriptedType());
+	REQUIRE(actor.AIT_SetBehavior(behavior_idle, "idle"));
+	squad.RequestFriendType(0, actor.m_nMonsterType);
+	game.RunFrames(1);
+	REQUIRE(actor.m_pRootBehavior);
+	CHECK(actor.m_pRootBehavior->GetType() == behavior_checkalarm);
 }
