@@ -72,16 +72,21 @@ QVec3 FindStepRoundPeople(CActor& actor, const QVec3& place) {
 	return step == place || actor.AIR_IsPlaceTaken(step) || !CanStepFrom(actor.origin, step) ? place : step;
 }
 
+// Also a low one, from which nobody could step up again.
+static bool IsOverEdge(const QVec3& place) {
+	static constexpr QVec3 STEP = {0, 500, 0};
+	return IsInTheAir(place + STEP);
+}
+
 // Whether who stands at the place would fall, or push another one over an edge, if he were pushed that way.
 static bool IsEdgeBehind(const CActor& actor, const QVec3& place, const QVec3& ahead) {
 	static constexpr f32 ROOM = 900, AT_PLACE = 400, BODY = 600;
-	static constexpr QVec3 STEP = {0, 500, 0}; // so much higher also a low edge counts
-	bool isEdge = IsInTheAir(place + ahead * ROOM + STEP);
+	bool isEdge = IsOverEdge(place + ahead * ROOM);
 	ForOthers(actor, [&](const CMonster& other) {
 		const QVec3 way = other.origin - place;
 		const f32 distance = Dot(way, ahead), aside = way.x * ahead.z - way.z * ahead.x;
 		const bool isNext = distance > AT_PLACE && distance < 2 * ROOM && std::abs(aside) < BODY;
-		isEdge |= isNext && IsInTheAir(other.origin + ahead * (2 * ROOM - distance) + STEP);
+		isEdge |= isNext && IsOverEdge(other.origin + ahead * (2 * ROOM - distance));
 	});
 	return isEdge;
 }
@@ -98,7 +103,8 @@ QVec3 FindStepToPush(CActor& actor, const QVec3& place) {
 	f32 least = -1;
 	for (i32 i = 0; i < SIDES; i++) {
 		const QVec3 side = AngleForward({0, TURN * f32(i), 0}), start = place - side * BESIDE;
-		if (Dot(side, ahead) > least && !actor.AIR_IsPlaceTaken(start) && !IsEdgeBehind(actor, place, side) && CanStepFrom(place, start)) {
+		const bool canStart = !actor.AIR_IsPlaceTaken(start) && !IsOverEdge(start) && CanStepFrom(place, start);
+		if (Dot(side, ahead) > least && canStart && !IsEdgeBehind(actor, place, side)) {
 			least = Dot(side, ahead);
 			best = start;
 		}
