@@ -65,6 +65,7 @@ private:
 	static bool IsAboard(const QVec3& place, const CEntity& leader, const CEntity& platform);
 	void ChoosePlace(const CEntity& leader);
 	bool IsFree(const QVec3& place, const QVec3& centre, const CEntity& leader, const CEntity* platform, bool aboard) const;
+	QVec3 FindPlaceInLine(const CEntity& leader) const;
 	QVec3 FindPlaceBeside(const CEntity& leader, const CEntity* platform, bool aboard) const;
 
 	// follow_in_fight.cpp

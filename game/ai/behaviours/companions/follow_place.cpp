@@ -14,13 +14,14 @@
 #include "game/creatures/vehicles/technics.h"
 #include "game/physics/shadows/monster_shadow.h"
 
+static constexpr f32 STOREY = 1900; // on stairs two places are nearer in height
+
 f32 CTAIBFollow::GetDistance() const {
 	return LevelDistance(m_pActor->origin, m_vSpot);
 }
 
 // Whether a wall or a floor is between the two places. The edge of a doorway and a wall with a window would hold him up, too.
 bool CTAIBFollow::IsCutOff(const QVec3& from, const QVec3& to) {
-	static constexpr f32 STOREY = 1900; // on stairs the two are nearer in height
 	static constexpr BBox BODY = {{-250, 800, -250}, {250, 1300, 250}};
 	const TraceResult way = NavTrace(from, to, BODY, GROUND_MASK);
 	return !way.startSolid && (way.fraction < 1 || std::fabs(from.y - to.y) > STOREY);
@@ -74,7 +75,8 @@ QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
 	return leader.origin + ways[m_nReserved16] * GetDistanceFrom(leader);
 }
 
-// The nearest one of the companions who go to that place, too, and have less far to go.
+// The nearest one of the companions who go to that place, too, and rest there or have less far to go. On stairs a place beside their leader
+// is in the air, and the same one may be far below it.
 const CTAIBFollow* CTAIBFollow::FindNextInLine(const QVec3& place) const {
 	static constexpr f32 SAME = 600;
 	const CTAIBFollow* next = nullptr;
@@ -87,8 +89,10 @@ const CTAIBFollow* CTAIBFollow::FindNextInLine(const QVec3& place) const {
 		const CTAIBFollow* follower = HasCompanion(other) ? GetFollowing(other) : nullptr;
 		const f32 distance = Distance(m_pActor->origin, other.origin);
 		const f32 lead = LevelDistance(GetFrameStart(*m_pActor), place) - LevelDistance(GetFrameStart(other), place);
-		const bool isAhead = lead > 0 || (lead == 0 && m_pActor->dwNumber > other.dwNumber);
-		if (follower && isAhead && distance < least && Distance(place, follower->m_vSpot) < SAME) {
+		const bool isNearer = lead > 0 || (lead == 0 && m_pActor->dwNumber > other.dwNumber);
+		const bool isAhead = follower && (follower->m_bHolding == m_bHolding ? isNearer : follower->m_bHolding);
+		if (isAhead && distance < least && LevelDistance(place, follower->m_vSpot) < SAME &&
+		    std::fabs(place.y - follower->m_vSpot.y) < STOREY) {
 			next = follower;
 			least = distance;
 		}
@@ -133,7 +137,7 @@ bool CTAIBFollow::IsAboard(const QVec3& place, const CEntity& leader, const CEnt
 // While his leader walks, his place goes along. When that one stops or turns he chooses one, and keeps it. While a boat drives nobody
 // steps from the quay over the gap.
 void CTAIBFollow::ChoosePlace(const CEntity& leader) {
-	static constexpr f32 HOP = 1500, STOREY = 1900;
+	static constexpr f32 HOP = 1500;
 	const f32 same = HasBody(leader) ? 300 : 1; // nobody stands quite still, but a marker may be carried along
 	if (!IsBeside()) {
 		ChooseSideBehind(leader);
@@ -224,8 +228,29 @@ QVec3 CTAIBFollow::FindPlaceBeside(const CEntity& leader, const CEntity* platfor
 		consider(centre + way * (distance + CLOSEST), CLOSEST);
 		consider(centre + way * CLOSEST, TOO_CLOSE);
 	}
-	const bool isFull = platform && aboard && least == std::numeric_limits<f32>::max();
-	return isFull ? FindPlaceBeside(leader, platform, false) : best;
+	if (least < std::numeric_limits<f32>::max() || waits) {
+		return best;
+	}
+	if (platform) {
+		return FindPlaceBeside(leader, platform, false);
+	}
+	return now <= distance + FAR ? FindPlaceInLine(leader) : best;
+}
+
+// Where there is no room beside his leader, as on narrow stairs, he waits where he is, or behind the others if he is among them.
+QVec3 CTAIBFollow::FindPlaceInLine(const CEntity& leader) const {
+	static constexpr f32 STRIDE = 300;
+	static constexpr f32 HIGH = 1700; // a little farther down he would be cut off, and try to go on for ever
+	static constexpr QVec3 RISE = {0, 600, 0}, DROP = {0, 900, 0};
+	const QVec3 &here = m_pActor->origin, back = Normalized(here - leader.origin);
+	for (f32 way = 0; way < 2 * CLOSEST; way += STRIDE) {
+		const QVec3 step = here + back * way, place = NavTrace(step + RISE, step - DROP, {}, GROUND_MASK).end;
+		const bool isInSight = std::fabs(place.y - leader.origin.y) < HIGH && !IsCutOff(leader.origin, place);
+		if (isInSight && !FindNextInLine(place) && !m_pActor->AIR_IsPlaceTaken(place) && CanStepFrom(here, place)) {
+			return place;
+		}
+	}
+	return m_vUsual;
 }
 
 // Straight behind his leader, or a little aside when there is an enemy or an alarm ahead: in a doorway he would never see past him.
