@@ -27,25 +27,6 @@ static bool IsBehind(const QVec3& door, const QVec3& place, const QVec3& next) {
 	return LevelDistance(place, door) > DOORWAY && Dot(next - place, door - place) < 0;
 }
 
-// Nothing parts two who have got inside one another and go the same way at the same pace. So the one behind lets the other go ahead.
-static bool MustFallBehind(const CActor& actor, const QVec3& way) {
-	static constexpr f32 INSIDE = 350, HIGH = 1000, WALKS = 500, SAME_PACE = 0.7f;
-	const QVec3 ahead = Normalized({way.x, 0, way.z});
-	const f32 pace = std::max(SAME_PACE * actor.m_flVelocity, WALKS);
-	if (!g_pAIManager) {
-		return false;
-	}
-	for (i32 slot : g_pAIManager->m_Monsters) {
-		const CMonster& other = *g_pAIManager->m_Monsters[slot];
-		const QVec3 apart = GetFrameStart(other) - GetFrameStart(actor);
-		if (&other != &actor && std::hypot(apart.x, apart.z) < INSIDE && std::fabs(apart.y) < HIGH && Dot(apart, ahead) > 0 &&
-		    Dot(other.m_vVelocity, ahead) > pace) {
-			return true;
-		}
-	}
-	return false;
-}
-
 // Behind the entrance its leaf would throw him ahead when the next one comes in.
 static bool StandsBeforeLeafOfOther(const QVec3& place, const CDoor& next) {
 	static constexpr f32 BODY = 400;

@@ -169,14 +169,17 @@ f32 CTAIBFollow::GetHaste() const {
 }
 
 bool CTAIBFollow::ApplyMoveDirection(const QVec3& point, bool stopAtArrival) {
-	static constexpr f32 THERE = 30, BRAKING = 0.15f; // seconds; at full speed a runner would run past his place again and again
+	static constexpr f32 THERE = 30, SLOWER = 0.5f;
+	static constexpr f32 BRAKING = 0.15f; // seconds; at full speed a runner would run past his place again and again
 	SetMoveBit();
 	const f32 distance = GetWayOfBody(point);
 	if (distance <= THERE) {
 		return false;
 	}
 	if (CPhysicShadow* body = m_pActor->GetMover()) {
-		body->SetMoveModeToPoint(MSJM_EXACT, point, std::min(GetGaitSpeed(), distance / BRAKING) * GetHaste());
+		// Each has a place of his own, but in a corridor all go the same way. Who stood still would seem to be stuck.
+		const f32 haste = GetHaste() * (MustFallBehind(*m_pActor, point - m_pActor->origin) ? SLOWER : 1);
+		body->SetMoveModeToPoint(MSJM_EXACT, point, std::min(GetGaitSpeed(), distance / BRAKING) * haste);
 	}
 	return true;
 }

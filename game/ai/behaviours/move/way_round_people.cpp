@@ -14,6 +14,7 @@
 #include "game/core/ai_timer.h"
 #include "game/core/game_clock.h"
 #include "game/entities/traces/trace_request.h"
+#include "game/physics/shadows/monster_shadow.h"
 
 static constexpr f32 STANDS = 500; // and isn't only passing by, if he is slower
 
@@ -37,6 +38,25 @@ static void ForOthers(const CActor& actor, Function function) {
 const QVec3& GetFrameStart(const CMonster& other) {
 	const bool hasStepped = other.m_dwType == ET_ACTOR && other.m_dwLastUpdate == GetGameTime();
 	return hasStepped ? static_cast<const CActor&>(other).m_vFrameStartOrigin : other.origin;
+}
+
+// Without the share of the deck or lift that carries him.
+static QVec3 GetOwnVelocity(const CMonster& who) {
+	return who.m_pShadow ? who.m_vVelocity - who.m_pShadow->m_vLiftSpeed : who.m_vVelocity;
+}
+
+// Of two who are abreast it is always the same one, or they would take turns and stay together.
+bool MustFallBehind(const CActor& actor, const QVec3& way) {
+	static constexpr f32 INSIDE = 500, ABREAST = 250, WALKS = 500, SAME_PACE = 0.7f;
+	const QVec3 ahead = Normalized({way.x, 0, way.z});
+	const f32 pace = std::max(SAME_PACE * actor.m_flVelocity, WALKS);
+	bool isBehind = false;
+	ForOthers(actor, [&](const CMonster& other) {
+		const QVec3 apart = GetFrameStart(other) - GetFrameStart(actor);
+		const f32 lead = Dot(apart, ahead) + (other.dwNumber < actor.dwNumber ? ABREAST : -ABREAST);
+		isBehind |= std::hypot(apart.x, apart.z) < INSIDE && lead > 0 && Dot(GetOwnVelocity(other), ahead) > pace;
+	});
+	return isBehind;
 }
 
 // Whether a body of that half width comes from one place to the other and touches nothing higher than a step.

@@ -8,6 +8,8 @@ class CTAIBaseBehavior;
 
 // Where somebody was when this frame began. Of two who run abreast, the one who has already made his step of it would seem to be ahead.
 const QVec3& GetFrameStart(const CMonster& other);
+// Nothing parts two who have got inside one another and go the same way at the same pace. So the one behind lets the other go ahead.
+bool MustFallBehind(const CActor& actor, const QVec3& way);
 // Whether a person can walk a few steps straight from one place to the other: nothing higher than a step is between them, and no pit.
 bool CanStepFrom(const QVec3& start, const QVec3& place);
 // Whether he can come to rest at a place that is a few steps from the start: no wall is there, and nobody stands there or will be there first.
