@@ -156,7 +156,7 @@ TNavNode* CTAIBaseBehavior::FindNodeAt(const QVec3& place, CEntity* walker) cons
 // a ceiling between him and a higher node means that this is on another floor, and beside a ramp he would fall to a lower one.
 bool CTAIBaseBehavior::BeginsBehindWall() {
 	static constexpr i32 FIRST_NODES = 2;
-	static constexpr f32 SAME_HEIGHT = 750, STEPS_DOWN = -600;
+	static constexpr f32 SAME_HEIGHT = 750, STEPS_DOWN = -50;
 	const bool isNew = m_dwState & AIBS_NEWPATH;
 	SetState(AIBS_NEWPATH, false);
 	if (!isNew || m_pPath->m_nCursor > FIRST_NODES) {

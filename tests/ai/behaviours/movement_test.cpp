@@ -190,6 +190,13 @@ TEST_CASE("Who stands at the edge of a ramp or terrace doesn't begin his way at 
 		CHECK(game.walker->PathNotActual({3000, 1000, -2000}) == isAbove);
 		CHECK((game.walker->m_nWayOut == 1) == isAbove);
 	}
+	MovementGame dock("box -9000 -500 -9000  9000 0 9000\nbox -9000 0 -9000  9000 800 0\n");
+	dock.Draw({{0, 300, 700}, {0, 1100, -2000}, {3000, 1100, -2000}}, {{0, 1}, {1, 0}, {1, 2}, {2, 1}});
+	dock.MakeRoom();
+	dock.ground.IndexNodes(false);
+	dock.MoveTo({0, 800, -100});
+	dock.StartPath(2);
+	CHECK(dock.walker->PathNotActual({3000, 800, -2000}));
 }
 
 TEST_CASE("Who stands behind the side of a wagon or cable car goes round it, and begins his way aboard") {
