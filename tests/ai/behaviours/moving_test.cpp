@@ -283,6 +283,25 @@ TEST_CASE_FIXTURE(WalkGame, "A follower whose place is beyond the edge of their 
 	CHECK(static_cast<CTAIBaseBehavior*>(attack)->m_pMoveGoal == nullptr);
 }
 
+struct BridgeGame : WalkGame {
+	BridgeGame() : WalkGame("box -30000 0 800  0 1000 900\nbox -30000 0 -900  0 1000 -800\n") {} // its rails
+};
+
+TEST_CASE_FIXTURE(BridgeGame, "A follower whose leader fills the end of a bridge waits, instead of trying one side after the other") {
+	auto& leader = static_cast<CActor&>(*Add(ET_ACTOR));
+	leader.SetName("leader", false);
+	Place(leader, {839, 0, 0});
+	hunter.enemy = nullptr;
+	CHECK(Run("follow followbehind rerun leader 1500", 0) == 0);
+	for (const f32 side : {60.0f, 180.0f}) {
+		Place(hunter, {-30, 0, side});
+		hunter.m_dwActorControl = 0;
+		g_nAIFrame++;
+		CHECK(attack->Evaluate());
+	}
+	CHECK((hunter.m_dwActorControl & AICS_MOVE) == 0);
+}
+
 TEST_CASE_FIXTURE(WalkGame, "A follower who can't get to his leader stands, instead of running on the spot") {
 	flag.origin = {0, 0, 9000}; // no way leads there
 	CHECK(Run("follow followbehind run flag 0", 1) == 0);

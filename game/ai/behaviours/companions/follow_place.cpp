@@ -156,16 +156,18 @@ void CTAIBFollow::ChoosePlace(const CEntity& leader) {
 		return;
 	}
 	const bool isSame = LevelDistance(usual, m_vUsual) <= same && std::fabs(usual.y - m_vUsual.y) <= HOP;
-	const bool isTaken = !m_bHolding && (FindNextInLine(m_vSpot) || m_pActor->AIR_IsPlaceTaken(m_vSpot) || IsBarred(m_vSpot, leader));
+	const bool isBarred = !m_bHolding && IsBarred(m_vSpot, leader);
+	const bool isTaken = isBarred || (!m_bHolding && (FindNextInLine(m_vSpot) || m_pActor->AIR_IsPlaceTaken(m_vSpot)));
 	const bool mayBoard = leader.origin.y < std::max(here.y + STOREY, m_fFloor + HOP); // else the lift has gone up without him
 	const bool isAboard = platform && IsOnPlatform({m_vSpot.x, leader.origin.y, m_vSpot.z}, *platform);
 	if (m_bChosen && isSame && !isTaken && (!platform || isAboard == mayBoard)) {
 		return;
 	}
 	const QVec3 before = m_vSpot;
+	const bool staysBehind = m_bChosen && isSame && isBarred && !platform; // else he would try one side of his leader after the other
 	m_bChosen = true;
 	m_vUsual = usual;
-	m_vSpot = FindPlaceBeside(leader, platform, mayBoard);
+	m_vSpot = staysBehind ? FindPlaceInLine(leader) : FindPlaceBeside(leader, platform, mayBoard);
 	m_bHolding = m_bHolding && Distance(m_vSpot, before) <= same; // without any room he chooses the same one again
 	const QVec3 way = m_vSpot - here;
 	if (platform && GetDeckSpeed(leader) != QVec3{} && VectorLength(way) < FAR && !IsOnPlatform(here, *platform) &&
