@@ -4,6 +4,7 @@
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/core/ai_timer.h"
 #include "game/entities/rooms/packed_rooms.h"
+#include "game/entities/traces/trace_request.h"
 #include "tests/ai/navigation/nav_game.h"
 
 // Two nodes a metre apart that claim to have a door between them.
@@ -56,6 +57,13 @@ TEST_CASE("links find the door that they lead through") {
 	game.em.Destroy(game.door);
 	CHECK(game.Add(ET_DOOR, {5000, 0, 0})->dwNumber == index);
 	CHECK(game.ground.links[1].door == NO_ENTITY);
+}
+
+TEST_CASE("the way of a lift doesn't lead through the door above it") {
+	DoorGame game(true);
+	game.door->m_WorldBox = {{450, 1300, -500}, {550, 3500, 500}};
+	CHECK(IsTraceHit(DoorTraceNodes({0, 500, 0}, {1000, 500, 0})));
+	CHECK_FALSE(IsTraceHit(DoorTraceNodes({0, 0, 0}, {1000, 1500, 0})));
 }
 
 TEST_CASE("a door link without a door is none") {

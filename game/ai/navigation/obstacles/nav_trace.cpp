@@ -1,8 +1,10 @@
 #include "game/ai/navigation/obstacles/nav_trace.h"
 
+#include <cmath>
 #include <utility>
 
 #include "engine/game_import.h"
+#include "engine/math/angles.h"
 #include "engine/math/vector.h"
 #include "engine/world.h"
 #include "game/core/ai_timer.h"
@@ -75,16 +77,17 @@ bool IsInTheAir(const QVec3& place) {
 	return !IsTraceHit(ground);
 }
 
-// The leaf of a barrier may begin above the nodes, and still stop people.
+// The leaf of a barrier may begin above the nodes, and still stop people. Only lifts have steep links, and the doors above these are those
+// of the floor to which the lift goes: they may be locked until it is there.
 TraceResult DoorTraceNodes(const QVec3& from, const QVec3& to) {
 	static constexpr BBox UPRIGHT = {{-5, -5, -5}, {5, 1200, 5}};
+	static constexpr f32 STEEPEST_SLOPE = 45;
 	TraceResult result{};
-	for (const BBox* probe : {&DOOR_PROBE, &UPRIGHT}) {
-		TraceRequest request{&result, &from, &to, probe};
+	TraceRequest request{&result, &from, &to, &DOOR_PROBE};
+	SweepTraceDoors(request);
+	if (!IsTraceHit(result) && std::abs(VectorPitch(to - from)) <= STEEPEST_SLOPE) {
+		request = {&result, &from, &to, &UPRIGHT};
 		SweepTraceDoors(request);
-		if (IsTraceHit(result)) {
-			break;
-		}
 	}
 	return result;
 }
