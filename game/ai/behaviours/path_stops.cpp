@@ -5,7 +5,6 @@
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/move/way_round_people.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
