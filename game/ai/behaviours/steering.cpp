@@ -153,6 +153,7 @@ bool CTAIBaseBehavior::SteerBackToLink() {
 // must come to the node itself, he would only turn to and fro before it.
 bool CTAIBaseBehavior::SteerToNode(const TNavNode& node) {
 	static constexpr f32 AHEAD = 0.5f, FOLLOWING = 1.25f, AT_THE_CORNER = 300;
+	static constexpr f32 PATIENCE = 0.25f; // who only brushes past the end of a wall goes on
 	if (node.id == m_nWayOut) {
 		if (LevelDistance(m_pActor->origin, m_vCorner) < AT_THE_CORNER) {
 			m_vCorner = node.pos;
@@ -173,7 +174,7 @@ bool CTAIBaseBehavior::SteerToNode(const TNavNode& node) {
 	}
 	const QVec3 ahead = Normalized(m_vResultForce), way = node.pos - m_pActor->origin;
 	const QVec3 passing = m_pActor->origin + ahead * Dot(way, ahead);
-	if (m_flBlockedSince > 0) {
+	if (m_flBlockedSince > 0 && g_fAITime - m_flBlockedSince > PATIENCE) {
 		m_vTargetPoint = m_vWantedTargetPoint = node.pos; // it has slid into the wall against which he walks
 	} else if (Distance(passing, node.pos) <= f32(node.radius) * ai_targetnodesmoothfactor.Float() &&
 	           CosineBetween(way, passing - m_pActor->origin) > AHEAD && !LeadsToSteps(node) && !(node.flags & NNF_EXACT)) {

@@ -151,9 +151,9 @@ TEST_CASE("Who has been pushed aside before a bridge goes back to its middle fir
 	CHECK(game.walker->SteerToNode(node));
 	CHECK(Normalized(game.walker->m_vResultForce).x == doctest::Approx(1));
 
-	// The same when it has led him against a wall.
+	// The same when it has led him against a wall for a moment.
 	game.walker->m_vTargetPoint = {2000, 0, 400};
-	game.walker->m_flBlockedSince = g_fAITime;
+	game.walker->m_flBlockedSince = g_fAITime - 0.5f;
 	CHECK(game.walker->SteerToNode(node));
 	CHECK(game.walker->m_vTargetPoint == node.pos);
 }
