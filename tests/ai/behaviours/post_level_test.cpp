@@ -87,6 +87,18 @@ struct PostLevel : ActorGame {
 			}
 		}
 	}
+	CEntity* AddPost(const char* name, f32 z) {
+		CEntity* post = g_pEM->Create(ET_CUSTOM);
+		post->SetName(name, false);
+		post->SetOrigin({0, 20, z});
+		return post;
+	}
+	// The guard forgets the visitor, and no longer notices him.
+	void LetEnemyGo() {
+		visitor->GetMonster()->m_dwMonsterFlags |= MNF_SPY;
+		guard.m_pMaster->DeleteEnemy(guard.m_nEnemyRecord);
+		guard.ResetEnemy();
+	}
 	void LetEnemyCome() {
 		CTAIMaster& squad = *guard.m_pMaster;
 		const i32 slot = squad.AddEnemy(guard.m_nMasterSlot, visitor->GetMonster(), 80);
@@ -154,9 +166,7 @@ TEST_CASE("At a wall it takes him a while to reload, too") {
 
 TEST_CASE("A defender whose enemy has gone walks to the next cover near his post, and waits behind it") {
 	PostLevel level(2);
-	CEntity* post = g_pEM->Create(ET_CUSTOM);
-	post->SetName("end", false);
-	post->SetOrigin({0, 20, 8000});
+	level.AddPost("end", 8000);
 	level.LetEnemyCome();
 	level.Play(3);
 	level.guard.AIT_SetBehavior(-1, "holdposition end 20000 1000 def");
@@ -164,9 +174,7 @@ TEST_CASE("A defender whose enemy has gone walks to the next cover near his post
 	level.CheckSeen({"AttackFromWall"});
 
 	level.seen.clear();
-	level.visitor->GetMonster()->m_dwMonsterFlags |= MNF_SPY;
-	level.guard.m_pMaster->DeleteEnemy(level.guard.m_nEnemyRecord);
-	level.guard.ResetEnemy();
+	level.LetEnemyGo();
 	level.Play(800);
 	CHECK(level.seen.count("attacktoposition") == 0); // he would step into the open
 	REQUIRE(level.guard.m_pRootBehavior->m_pSubBehavior);
@@ -176,18 +184,14 @@ TEST_CASE("A defender whose enemy has gone walks to the next cover near his post
 
 TEST_CASE("A defender whose enemy has gone leaves a cover that is farther from his post than the radius") {
 	PostLevel level;
-	CEntity* post = g_pEM->Create(ET_CUSTOM);
-	post->SetName("end", false);
-	post->SetOrigin({0, 20, 3200});
+	CEntity* post = level.AddPost("end", 3200);
 	level.LetEnemyCome();
 	level.Play(3);
 	level.guard.AIT_SetBehavior(-1, "holdposition end 2000 1000 def");
 	level.Play(300);
 	level.CheckSeen({"AttackFromWall"});
 
-	level.visitor->GetMonster()->m_dwMonsterFlags |= MNF_SPY;
-	level.guard.m_pMaster->DeleteEnemy(level.guard.m_nEnemyRecord);
-	level.guard.ResetEnemy();
+	level.LetEnemyGo();
 	level.Play(600);
 	CHECK(LevelDistance(level.guard.origin, post->origin) < 500);
 }
@@ -197,9 +201,7 @@ TEST_CASE("A defender between two covers waits behind one of them, instead of ru
 	for (i32 i = 0; i < 2; i++) {
 		g_pGroundNodes->tactics[i].flags = NTF_DUCK_SAFER | NTF_ANGLE_90;
 	}
-	CEntity* post = g_pEM->Create(ET_CUSTOM);
-	post->SetName("middle", false);
-	post->SetOrigin({0, 20, 2300});
+	level.AddPost("middle", 2300);
 	level.guard.AIT_SetBehavior(-1, "holdposition middle 5000 20 def");
 	level.Play(400);
 	const QVec3 place = level.guard.origin;
@@ -210,9 +212,7 @@ TEST_CASE("A defender between two covers waits behind one of them, instead of ru
 
 TEST_CASE("A defender who has lost sight of his enemy goes to his post, from where he would see him") {
 	PostLevel level;
-	CEntity* post = g_pEM->Create(ET_CUSTOM);
-	post->SetName("end", false);
-	post->SetOrigin({0, 20, 8000});
+	CEntity* post = level.AddPost("end", 8000);
 	const QVec3 beside = {0, 20, 5200};
 	bool wasThere = true;
 	SUBCASE("where he was when that one came") {}
@@ -233,9 +233,7 @@ TEST_CASE("A defender who has lost sight of his enemy goes to his post, from whe
 
 TEST_CASE("A defender who is told of an enemy whom he can't see goes to his post at once, and stays there") {
 	PostLevel level;
-	CEntity* post = g_pEM->Create(ET_CUSTOM);
-	post->SetName("end", false);
-	post->SetOrigin({0, 20, 8000});
+	CEntity* post = level.AddPost("end", 8000);
 	level.place.y = -5000; // below the ground
 	level.guard.SetPosition({0, 20, 5200}, {}, level.guard.room);
 	level.Play(3);
@@ -251,9 +249,7 @@ TEST_CASE("A defender who is told of an enemy whom he can't see goes to his post
 TEST_CASE("A defender who only has his fists doesn't let his enemy lead him away from his post") {
 	static constexpr f32 HELD = 5000, STOPPING = 1500;
 	PostLevel level;
-	CEntity* post = g_pEM->Create(ET_CUSTOM);
-	post->SetName("end", false);
-	post->SetOrigin({0, 20, 2000});
+	CEntity* post = level.AddPost("end", 2000);
 	level.guard.GetCurrentWeapon()->SetClipAmmoOrFill(0);
 	std::ranges::fill(level.guard.m_nAmmo, 0);
 	level.place = {4000, 20, 2000};
@@ -322,9 +318,7 @@ TEST_CASE("A sentry who is dazed while he gets ready takes new orders afterwards
 
 TEST_CASE("A sentry who was carried away walks back to his place, also with his gun in his hands") {
 	PostLevel level;
-	CEntity* place = g_pEM->Create(ET_CUSTOM);
-	place->SetName("end", false);
-	place->SetOrigin({0, 20, 4000});
+	CEntity* place = level.AddPost("end", 4000);
 	do { // now and then he puts it away
 		REQUIRE(level.guard.AIT_SetBehavior(-1, "idle"));
 		level.Play(60);
