@@ -48,6 +48,14 @@ static TraceResult TraceGroundBelow(const QVec3& place, u32 types) {
 	return ground;
 }
 
+// A marker may also stand on the floor inside a table, on whose top he would be there.
+static TraceResult TraceGroundAtMarker(const QVec3& marker, u32 types) {
+	static constexpr QVec3 INSIDE = {0, 50, 0}, TABLE = {0, 1500, 0};
+	const auto isSolid = [](const QVec3& place) { return NavTrace(place, place - INSIDE, {}, GROUND_MASK).startSolid; };
+	const bool isInTable = isSolid(marker + INSIDE) && !isSolid(marker + TABLE);
+	return TraceGroundBelow(isInTable ? marker + TABLE : marker, types);
+}
+
 bool CTAIBaseBehavior::IsOnPlatform(const QVec3& place, const CEntity& platform) {
 	return TraceGroundBelow(place + KNEE, PLATFORMS).entity == platform.dwNumber;
 }
@@ -132,7 +140,7 @@ static TNavNode* FindFootOf(const TNavNode& top, const QVec3& place, const TNavN
 TNavNode* CTAIBaseBehavior::FindNodeAt(const QVec3& place, CEntity* walker) const {
 	static constexpr f32 BESIDE = 5000;
 	TNavNode* nearest = g_pGroundNodes->FindNodeHeap(place, walker);
-	const TraceResult ground = TraceGroundBelow(place, walker ? 0 : u32(ET_CUSTOM));
+	const TraceResult ground = TraceGroundAtMarker(place, walker ? 0 : u32(ET_CUSTOM));
 	const TNavNode* start = m_pActor->GetFrameNode();
 	if (nearest && start && !g_pGroundNodes->AreJoined(*nearest, *start)) {
 		const TNavNode* ownFoot = FindFootOf(*start, m_pActor->origin, nullptr); // he may stand beside a table, too

@@ -69,6 +69,9 @@ TEST_CASE_FIXTURE(TableGame, "Who is sent onto a table whose nodes lead nowhere,
 	SUBCASE("onto it") {
 		flag.origin = {8000, 820, 0};
 	}
+	SUBCASE("onto it, from a marker on the floor inside it") {
+		flag.origin = {8000, 0, 0};
+	}
 	SUBCASE("beside it") {
 		flag.origin = {7300, 20, 1500};
 	}
