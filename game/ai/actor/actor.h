@@ -357,8 +357,8 @@ public:
 	bool PlayAnimation(const char* name, i32 channel, bool keep);
 	bool PlayBothChannels(const char* name, bool keep);
 	bool HasAnimation(const char* name);
-	// Whether it moves, and the animation of its gait in that direction doesn't play yet.
-	bool IsChangingMoveAnimation();
+	// Whether it is hidden, or moves and the animation of its gait in that direction doesn't play yet.
+	bool IsKeptFromWalking();
 	bool IsAnimChangeAllowed(i32 channel);
 	// The animation of a gait, by MoveAnimationColumn; empty when there is none.
 	const char* GetMoveAnimationName(i32 moveType, i32 column);

@@ -373,7 +373,7 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	if (gait == EMT_MOVE_RUSH || gait == EMT_MOVE_RUSHNOHACK) {
 		FaceWhileRushing(straight);
 	}
-	const bool stands = m_pActor->IsChangingMoveAnimation(); // for example while he strikes
+	const bool stands = m_pActor->IsKeptFromWalking();
 	if (stands) {
 		m_flNodeTime += g_fAIFrameTime;
 	}

@@ -278,7 +278,7 @@ bool CTAIBaseBehavior::IsBlocked() const {
 void CTAIBaseBehavior::NoteProgress(bool walks) {
 	static constexpr f32 PATIENCE = 2; // those who jostle each other in a doorway get on sooner
 	const bool bounces = m_flBlockedSince > 0 && m_flHeldUpFor > PATIENCE;
-	const bool isBlocked = bounces ? walks || NeedStopForAngle() : walks && !m_pActor->IsChangingMoveAnimation() && IsBlocked();
+	const bool isBlocked = bounces ? walks || NeedStopForAngle() : walks && !m_pActor->IsKeptFromWalking() && IsBlocked();
 	m_flBlockedSince = !isBlocked ? 0 : m_flBlockedSince > 0 ? m_flBlockedSince : g_fAITime;
 }
 
@@ -288,7 +288,7 @@ bool CTAIBaseBehavior::IsHeldUp() {
 	if (const CMonsterShadow* body = m_pActor->m_pShadow) {
 		m_vLastPlace += body->m_vLiftSpeed * g_fAIFrameTime; // a boat's way isn't his
 	}
-	if (LevelDistance(m_pActor->origin, m_vLastPlace) > STEP) {
+	if ((m_pActor->dwFlags & EF_HIDDEN) || LevelDistance(m_pActor->origin, m_vLastPlace) > STEP) {
 		m_vLastPlace = m_pActor->origin;
 		m_flHeldUpFor = 0;
 	}

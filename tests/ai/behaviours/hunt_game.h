@@ -52,6 +52,7 @@ struct HuntGame : PathGame {
 		squad.m_Friends[hunter.m_nMasterSlot].m_pActor = &hunter;
 		hunter.m_nEnemyRecord = squad.m_Enemies.Take();
 		hunter.enemy = &enemy;
+		hunter.dwFlags &= ~EF_HIDDEN;
 		hunter.m_dwMonsterFlags |= MNF_ON_GROUND;
 		TellOfEnemy();
 	}

@@ -22,6 +22,7 @@ struct MovementGame : PathGame {
 		InitBehaviorPools();
 		walker = static_cast<CTAIBaseBehavior*>(CreateBehavior(behavior_checkalarm, &actor));
 		actor.m_LegsYaw.speed = 360;
+		actor.dwFlags &= ~EF_HIDDEN;
 		g_fAITime = 10;
 	}
 	~MovementGame() {
@@ -88,7 +89,6 @@ TEST_CASE_FIXTURE(
 	walker->UpdateNodeTime();
 	CHECK(walker->m_flNodeTime > g_fAITime + 1.4f); // a runner stands for so long before a sharp bend
 	CEntity& other = *Add(ET_ACTOR);
-	actor.dwFlags &= ~EF_HIDDEN;
 	other.dwFlags &= ~EF_HIDDEN;
 	g_fAIFrameTime = 1;
 	for (const f32 distance : {500.0f, 5000.0f}) {

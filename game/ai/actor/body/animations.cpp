@@ -119,9 +119,10 @@ const char* CActor::GetLowAnimationName() {
 	return name ? name : "_badlowanim_";
 }
 
-bool CActor::IsChangingMoveAnimation() {
+// For example while he strikes. A hidden body rests until a script shows it.
+bool CActor::IsKeptFromWalking() {
 	const char* name = GetMoveAnimation();
-	return name && m_pModel && m_pModel->FindAnimation(name) != i32(channels[LO].animation);
+	return (dwFlags & EF_HIDDEN) || (name && m_pModel && m_pModel->FindAnimation(name) != i32(channels[LO].animation));
 }
 
 // Whether the body has played the animation to its end. An animation that is still waiting hasn't been played.
