@@ -8,6 +8,7 @@
 #include "engine/stream/media.h"
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"
+#include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/move/travel_words.h"
 #include "game/ai/behaviours/start_rules.h"
@@ -47,8 +48,18 @@ bool CTAIBShotingFromCover::SeesUncoveredEnemy() const {
 	return SeesEnemy() && IsUncovered(m_pActor->AIR_LastEnemyPos());
 }
 
+// In a crowd everybody has his place: going nearer, he would drive the next one out.
 bool CTAIBShotingFromCover::IsFarFromCover() const {
-	return LevelDistance(m_pActor->origin, m_vCoverPoint) > m_fLeash;
+	const f32 way = LevelDistance(m_pActor->origin, m_vCoverPoint);
+	if (way <= m_fLeash) {
+		return false;
+	}
+	i32 nearer = 0;
+	for (i32 slot : g_pAIManager->m_Monsters) {
+		CMonster& other = *g_pAIManager->m_Monsters[slot];
+		nearer += &other != m_pActor && !other.IsDying() && LevelDistance(other.origin, m_vCoverPoint) < way;
+	}
+	return way > m_fLeash * std::sqrt(f32(nearer)); // the area grows with their number
 }
 
 // --- States
