@@ -314,7 +314,7 @@ void CTAIBaseBehavior::ArchiveMovement(CMedia& media) {
 	media.Archive(m_vLastPlace);
 	ArchiveEach(media, m_flWaitsSince, m_flBlockedSince);
 	media.Archive(m_nReserved16);
-	ArchiveEach(media, m_flDoorWait, m_flNodeTime, m_flLiftWait, m_flReserved18);
+	ArchiveEach(media, m_flDoorWait, m_flNodeTime, m_flLiftWait, m_flLeaderCourse);
 	media.Archive(m_vCorner);
 	media.Archive(m_dwFireLineFrame);
 	ArchiveEach(media, m_flFireLineUntil, m_flReserved20);

@@ -325,8 +325,8 @@ public:
 	f32 m_flBlockedSince = 0; // since when he has been walking against something; 0 if he isn't
 	i32 m_nReserved16 = 0;    // "follow" keeps here the side on which he follows, plus 1
 	f32 m_flDoorWait = 0;
-	f32 m_flLiftWait = 0; // how long he has waited for a lift or boat that doesn't move
-	f32 m_flReserved18 = 0;
+	f32 m_flLiftWait = 0;      // how long he has waited for a lift or boat that doesn't move
+	f32 m_flLeaderCourse = 0;  // "follow" keeps here the heading by which his place goes
 	i32 m_dwFireLineFrame = 0; // the AI frame of the last test
 	f32 m_flFireLineUntil = 0;
 	f32 m_flReserved20 = 0;

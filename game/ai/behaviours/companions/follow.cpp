@@ -85,6 +85,10 @@ bool CTAIBFollow::HasBody(const CEntity& leader) {
 	return leader.m_dwType & ET_MONSTER;
 }
 
+bool CTAIBFollow::IsPerson(const CEntity& leader) {
+	return leader.m_dwType & (ET_ACTOR | ET_PLAYER);
+}
+
 // Of the boat or platform that carries him.
 QVec3 CTAIBFollow::GetDeckSpeed(const CEntity& who) {
 	const CMonsterShadow* body = GetBody(who);
@@ -108,7 +112,8 @@ bool CTAIBFollow::Evaluate() {
 	if (!leader) {
 		return End(ebrResultError);
 	}
-	NoteTurnsOf(*leader);
+	NotePlaceOf(*leader);
+	NoteCourseOf(*leader);
 	TakeGait();
 	InvalidateNodeDistance();
 	FindSpot(*leader);
@@ -311,7 +316,7 @@ void CTAIBFollow::Archive(CMedia& media) {
 		m_fFloor = FLT_MAX;
 		m_bPosted = false;
 		m_fServedTime = m_fLeaderWalked = m_fLeaderStood = m_fHelpsUntil = -1;
-		m_fLeaderTurned = 360; // whom he looks at stays where he is
+		m_bCameRound = true; // he stays where he is
 	});
 	media.Require(m_eMoveMode < TG_COUNT && m_nReserved16 >= 0 && m_nReserved16 <= BEHIND_RIGHT, "gait or side of a follower");
 }

@@ -36,6 +36,7 @@ private:
 	static bool IsStanding(const CEntity& leader);
 	static bool IsWalking(const CEntity& leader);
 	static bool HasBody(const CEntity& leader);
+	static bool IsPerson(const CEntity& leader);
 	static const CMonsterShadow* GetBody(const CEntity& who); // null for a marker
 	static QVec3 GetDeckSpeed(const CEntity& who);
 	static const CEntity* FindVehicle(CEntity* leader);
@@ -54,7 +55,8 @@ private:
 	static bool IsCutOff(const QVec3& from, const QVec3& to);
 	static f32 GetGirth(const CEntity& leader);
 	f32 GetDistanceFrom(const CEntity& leader) const; // of his place
-	void NoteTurnsOf(const CEntity& leader);
+	void NotePlaceOf(const CEntity& leader);
+	void NoteCourseOf(const CEntity& leader);
 	bool IsLookedAt(const CEntity& leader) const;
 	QVec3 GetSpot(const CEntity& leader) const;
 	const CTAIBFollow* FindNextInLine(const QVec3& place) const;
@@ -69,7 +71,7 @@ private:
 	QVec3 FindPlaceBeside(const CEntity& leader, const CEntity* platform, bool aboard) const;
 
 	// follow_in_fight.cpp
-	bool IsStaying(const CEntity& leader);
+	bool IsStaying(const CEntity& leader) const;
 	bool HelpsLeader(const CEntity& leader);
 	bool FindTargetOf(CMonster& player);
 	static const CTAIBFollow* GetFollowing(const CEntity& other);
@@ -111,15 +113,16 @@ private:
 	bool m_bPosted = false;     // he has a place to fight from
 	bool m_bServed = false;     // and he can shoot from there
 	QVec3 m_vPost;
-	f32 m_fServedTime = -1;   // when he last had a place to shoot from
-	f32 m_fLeaderStood = -1;  // when his leader last did
-	QVec3 m_vLeaderPlace;     // where his leader has lately been, on average
-	f32 m_fFloor = FLT_MAX;   // the height from which he stepped onto a boat or lift
-	f32 m_fLeaderWalked = -1; // when his leader last did
-	f32 m_fLeaderTurned = 0;  // by how many degrees since then
-	f32 m_fLeaderHeading = 0;
-	QVec3 m_vFight;         // before his shooting leader
-	f32 m_fHelpsUntil = -1; // when his leader's fight counts as over
+	f32 m_fServedTime = -1;    // when he last had a place to shoot from
+	f32 m_fLeaderStood = -1;   // when his leader last did
+	QVec3 m_vLeaderPlace;      // where his leader has lately been, on average
+	f32 m_fFloor = FLT_MAX;    // the height from which he stepped onto a boat or lift
+	f32 m_fLeaderWalked = -1;  // when his leader last did
+	f32 m_fLeaderLook = 0;     // the heading in which his leader looks
+	f32 m_fLooksSince = 0;     // and since when
+	bool m_bCameRound = false; // since his leader stands he has gone to another side of him
+	QVec3 m_vFight;            // before his shooting leader
+	f32 m_fHelpsUntil = -1;    // when his leader's fight counts as over
 	bool m_bHolding = false;
 	f32 m_fHoldDistance = 0; // distance at which he has stopped approaching
 	bool m_bChosen = false;  // he has chosen a place beside a standing leader

@@ -12,18 +12,10 @@
 #include "game/weapons/weapon.h"
 
 // A leader who sidesteps while he shoots stays, too: his companions would lose their places with each of his steps.
-bool CTAIBFollow::IsStaying(const CEntity& leader) {
+bool CTAIBFollow::IsStaying(const CEntity& leader) const {
 	static constexpr f32 WALKS = 1000; // faster than he pushes his leader when he goes round him
 	static constexpr f32 SIDESTEPS = 2500;
-	static constexpr f32 LAG = 1.5f; // seconds by which the place is behind his leader, who runs on
-	static constexpr f32 ELSEWHERE = 10000;
-	const QVec3 deck = GetDeckSpeed(leader);
-	if (Distance(leader.origin, m_vLeaderPlace) > ELSEWHERE) {
-		m_fLeaderTurned = m_vLeaderPlace == QVec3{} ? m_fLeaderTurned : 0; // not yet known, or a script has moved him
-		m_vLeaderPlace = leader.origin;
-	}
-	m_vLeaderPlace += deck * g_fAIFrameTime + (leader.origin - m_vLeaderPlace) * std::min(g_fAIFrameTime / LAG, 1.0f);
-	return VectorLength(leader.m_vVelocity - deck) < WALKS || Distance(leader.origin, m_vLeaderPlace) < SIDESTEPS;
+	return VectorLength(leader.m_vVelocity - GetDeckSpeed(leader)) < WALKS || Distance(leader.origin, m_vLeaderPlace) < SIDESTEPS;
 }
 
 // Players tell nobody whom they shoot at. So while his leader shoots and he sees no enemy himself, he thinks of whoever is before his

@@ -39,37 +39,53 @@ f32 CTAIBFollow::GetDistanceFrom(const CEntity& leader) const {
 	return girth > 0 ? std::max(m_fFollowDistance, CLOSEST + girth) : m_fFollowDistance;
 }
 
-// How far his leader has turned since he stopped.
-void CTAIBFollow::NoteTurnsOf(const CEntity& leader) {
-	static constexpr f32 SWAYS = 30;
-	const f32 stops = leader.m_dwType == ET_PLAYER ? 0 : 1; // seconds after his last step
-	if (IsWalking(leader)) {
+// Where his leader has lately been, on average.
+void CTAIBFollow::NotePlaceOf(const CEntity& leader) {
+	static constexpr f32 LAG = 1.5f; // seconds by which the place is behind his leader, who runs on
+	static constexpr f32 ELSEWHERE = 10000;
+	if (Distance(leader.origin, m_vLeaderPlace) > ELSEWHERE) { // not yet known, or a script has moved him
+		m_fLeaderWalked = m_vLeaderPlace == QVec3{} ? m_fLeaderWalked : g_fAITime;
+		m_vLeaderPlace = leader.origin;
+	}
+	m_vLeaderPlace += GetDeckSpeed(leader) * g_fAIFrameTime + (leader.origin - m_vLeaderPlace) * std::min(g_fAIFrameTime / LAG, 1.0f);
+}
+
+// His place behind or beside his leader goes by the heading in which that one walks or, once he stands, goes on looking. He follows only one
+// such turn: whoever looks about would have his companions run round him with each glance, and whoever keeps an eye on one of them for ever.
+// A soldier who speaks to him, or keeps an eye on him, has him before him from the beginning.
+void CTAIBFollow::NoteCourseOf(const CEntity& leader) {
+	static constexpr f32 SAME = 30, AWAY = 700;
+	static constexpr f32 GLANCE = 2;                           // seconds
+	const f32 stops = leader.m_dwType == ET_PLAYER ? 0.2f : 1; // seconds after his last step
+	const f32 look = leader.angles.heading;
+	const auto isAside = [look](f32 heading) { return std::fabs(WrapDegreesSigned(look - heading)) > SAME; };
+	if (IsWalking(leader) && Distance(leader.origin, m_vLeaderPlace) > AWAY) {
 		m_fLeaderWalked = g_fAITime;
 	}
-	const bool hasStopped = g_fAITime - m_fLeaderWalked > stops;
-	const f32 heading = VectorYaw(AngleForward(leader.angles)), turn = std::fabs(WrapDegreesSigned(heading - m_fLeaderHeading));
-	if (!hasStopped || turn > SWAYS) {
-		m_fLeaderTurned = hasStopped ? m_fLeaderTurned + turn : 0;
-		m_fLeaderHeading = heading;
+	if (g_fAITime - m_fLeaderWalked <= stops || !IsPerson(leader)) {
+		m_flLeaderCourse = look;
+		m_bCameRound = false;
+	}
+	if (isAside(m_fLeaderLook)) {
+		m_fLeaderLook = look;
+		m_fLooksSince = g_fAITime;
+	}
+	const bool isSpokenTo = leader.m_dwType == ET_ACTOR && IsLookedAt(leader);
+	if (!m_bCameRound && isAside(m_flLeaderCourse) && g_fAITime - m_fLooksSince > GLANCE && !isSpokenTo) {
+		m_flLeaderCourse = look;
+		m_bCameRound = true;
 	}
 }
 
-// Who speaks to him, or keeps an eye on him, turns with him. His place behind or beside him would turn, too, and he would circle about him
-// for ever. A soldier who only stops, or stands guard, looks ahead; a player may turn round once for other reasons.
 bool CTAIBFollow::IsLookedAt(const CEntity& leader) const {
-	static constexpr f32 ONCE = 200;
 	static constexpr f32 AHEAD = 0.3f; // he may still be turning
 	const QVec3 way = m_pActor->origin - leader.origin;
-	return (leader.m_dwType & (ET_ACTOR | ET_PLAYER)) && m_fLeaderTurned > (leader.m_dwType == ET_PLAYER ? ONCE : 0) &&
-	       !m_pActor->AIR_GetEnemyPtr() && Dot(AngleForward(leader.angles), Normalized({way.x, 0, way.z})) > AHEAD;
+	return IsPerson(leader) && !m_pActor->AIR_GetEnemyPtr() && Dot(AngleForward(leader.angles), Normalized({way.x, 0, way.z})) > AHEAD;
 }
 
 QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
-	if (IsLookedAt(leader)) {
-		const QVec3 way = m_pActor->origin - leader.origin;
-		return leader.origin + Normalized({way.x, 0, way.z}) * GetDistanceFrom(leader);
-	}
-	const QVec3 left = AngleSideVector(leader.angles), back = -AngleForward(leader.angles);
+	const QEuler course = IsPerson(leader) ? QEuler{0, m_flLeaderCourse, 0} : leader.angles;
+	const QVec3 left = AngleSideVector(course), back = -AngleForward(course);
 	const QVec3 behind = m_pActor->AIR_GetEnemyPtr() ? back * 0.75f : back; // in a fight far enough aside to shoot past him
 	const QVec3 ways[] = {back, left, -left, back, Normalized(behind + left), Normalized(behind - left)};
 	return leader.origin + ways[m_nReserved16] * GetDistanceFrom(leader);
