@@ -64,6 +64,17 @@ TEST_CASE("From cover he steps out to its open side, fires, and comes back; soon
 	}
 }
 
+TEST_CASE("He takes his place behind a low wall over which he fires from the node itself") {
+	CoverGame game(NTF_DUCK_SAFER | NTF_DUCK, LOW_WALL, 3000);
+	CoverGame::GetTactic().distance = 0;
+	game.Order("firefromtp");
+	CHECK(game.PlayUntil(10, [&] { return game.soldier.origin.z > 2500; }));
+	game.RunFrames(50);
+	const i32 loaded = game.Loaded();
+	CHECK(game.PlayUntil(10, [&] { return game.Loaded() < loaded; }));
+	CHECK(game.soldier.GetRunningBehavior());
+}
+
 TEST_CASE("Cover for hiding needs one open side, and enough distance") {
 	CoverGame game(0, HIGH_WALL, 6000);
 	static constexpr struct {

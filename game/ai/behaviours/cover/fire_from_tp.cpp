@@ -315,8 +315,8 @@ bool CTAIBFireFromTP::HideInSafer() {
 }
 
 bool CTAIBFireFromTP::ReturnToSafer() {
-	static constexpr f32 ASTRAY = 2.5f;
-	if (m_flMovePointDistance > ASTRAY * m_pTactic->distance) {
+	static constexpr f32 ASTRAY = 2.5f, LEAST = 500; // who rises behind a low wall may have no way to step out
+	if (m_flMovePointDistance > ASTRAY * std::max(m_pTactic->distance, LEAST)) {
 		return false;
 	}
 	if (g_fAITime > m_fDuckTime) {
