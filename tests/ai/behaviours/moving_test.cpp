@@ -383,6 +383,28 @@ TEST_CASE_FIXTURE(HuntGame, "He goes back from the enemy until both ways are lon
 	CHECK(Walked() > 4000);
 }
 
+// From the first node that he finds, the nearest safe place is where he stands.
+TEST_CASE_FIXTURE(HuntGame, "He runs from a danger at a yard's side to its far corner, instead of staying where he is") {
+	static constexpr i32 WIDTH = 4, DEPTH = 3;
+	std::vector<QVec3> places;
+	std::vector<Link> links;
+	for (i32 i = 0; i < WIDTH * DEPTH; i++) {
+		places.push_back({BEGIN + f32(i % WIDTH) * STEP, 0, f32(i / WIDTH) * STEP});
+		for (i32 next : {i - WIDTH, i % WIDTH > 0 ? i - 1 : -1, i % WIDTH < WIDTH - 1 ? i + 1 : -1, i + WIDTH}) {
+			if (next >= 0 && next < WIDTH * DEPTH) {
+				links.push_back({i, next});
+			}
+		}
+	}
+	Draw(places, links);
+	MakeRoom();
+	ground.IndexNodes(false);
+	enemy.origin = {BEGIN + 2.5f * STEP, 0, -1.5f * STEP};
+	TellOfEnemy();
+	CHECK(Run("fallback 6000 8400", 20) == ebrGoalReached);
+	CHECK(hunter.origin.z > 1.5f * STEP);
+}
+
 TEST_CASE_FIXTURE(WalkGame, "A sentry faces as his marker does, fights the enemies that he sees, and comes back afterwards") {
 	flag.origin = hunter.origin;
 	flag.angles.heading = 90;

@@ -20,10 +20,11 @@
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
 
-// --- The searches. A node that is too near is where the next try begins. That may lead to and fro, so the last try begins where he
-// is, and only takes a node that is far enough away in a straight line
+// --- The searches. A node that is too near to the danger or to him is where the next try begins. That may lead to and fro, so the last
+// try begins where he is, and only takes a node that is far enough away in a straight line
 
-TNavNode* FindSafeNode(CActor& actor, TNavNode* start, const QVec3& danger, f32 length, f32 leastDistance, u16 forbiddenLinks) {
+TNavNode* FindSafeNode(CActor& actor, TNavNode* start, const QVec3& danger, f32 length, f32 leastDistance, f32 leastWay,
+                       u16 forbiddenLinks) {
 	static constexpr i32 ATTEMPTS = 3;
 	static constexpr f32 FARTHEST = 5000;
 	TNavNode *const dangerNode = g_pGroundNodes->FindNode(danger), *const first = start;
@@ -46,7 +47,7 @@ TNavNode* FindSafeNode(CActor& actor, TNavNode* start, const QVec3& danger, f32 
 			return nullptr;
 		}
 		start = found;
-		if (PathLength(start, dangerNode, true) >= leastDistance) {
+		if (PathLength(start, dangerNode, true) >= leastDistance && PathLength(first, start, true) >= leastWay) {
 			return start;
 		}
 	}
@@ -123,7 +124,7 @@ bool CTAIBRetreat::FindNewPath(bool skipPassedNode) {
 	const CTAIEnemy* nearest = FindNearestEnemy();
 	m_nFledEnemy = nearest ? nearest->m_Entity.uid : EntityUid::None;
 	const QVec3 danger = GetDanger();
-	m_pSafeNode = FindSafeNode(*m_pActor, m_pCurrent, danger, GetWantedLength(), m_fSafeDistance, GetForbiddenLinks());
+	m_pSafeNode = FindSafeNode(*m_pActor, m_pCurrent, danger, GetWantedLength(), m_fSafeDistance, m_fRetreatDistance, GetForbiddenLinks());
 	m_pPath = m_pSafeNode ? FindWayRoundDanger(*m_pActor, m_pCurrent, m_pSafeNode, danger, GetForbiddenLinks()) : nullptr;
 	if (!m_pPath || m_pPath->m_fTotalLength < m_fRetreatDistance) {
 		ReleasePath();

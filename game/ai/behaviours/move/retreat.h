@@ -4,8 +4,9 @@
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/entities/entity_ref.h"
 
-// A node at the end of a way of about that length, and at least that far from the danger on foot. Null when there is none.
-TNavNode* FindSafeNode(CActor& actor, TNavNode* start, const QVec3& danger, f32 length, f32 leastDistance, u16 forbiddenLinks = 0);
+// A node at the end of a way of about that length, and on foot at least that far from the danger and from the start. Null if there is none.
+TNavNode* FindSafeNode(CActor& actor, TNavNode* start, const QVec3& danger, f32 length, f32 leastDistance, f32 leastWay,
+                       u16 forbiddenLinks = 0);
 // Finds a way that leads round the danger. Null when there is none.
 CNodePath* FindWayRoundDanger(CActor& actor, TNavNode* start, TNavNode* goal, const QVec3& danger, u16 forbiddenLinks = 0);
 

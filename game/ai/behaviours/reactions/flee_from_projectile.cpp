@@ -401,7 +401,7 @@ bool CTAIBFleeFromProjectile::FollowWayOut() {
 
 bool CTAIBFleeFromProjectile::FindNewPath(bool skipPassedNode) {
 	ReleasePath();
-	m_pSearchStart = FindSafeNode(*m_pActor, m_pCurrent, m_vDangerPoint, m_fDangerRadius, m_fDangerRadius, NLF_CLIMB);
+	m_pSearchStart = FindSafeNode(*m_pActor, m_pCurrent, m_vDangerPoint, m_fDangerRadius, m_fDangerRadius, 0, NLF_CLIMB);
 	CNodePath* path = m_pSearchStart ? FindWayRoundDanger(*m_pActor, m_pCurrent, m_pSearchStart, m_vDangerPoint, NLF_CLIMB) : nullptr;
 	return TakePath(path, skipPassedNode, {}, OneNode::DROP);
 }
