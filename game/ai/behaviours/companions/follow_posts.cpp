@@ -150,6 +150,13 @@ bool CTAIBFollow::FindPost(const CEntity& leader, const QVec3& enemy) {
 			consider(leader.origin, leader.origin + direction * room, room);
 		}
 	}
+	// An enemy may be so close to his leader that no line of fire leads past that one. Then he stands beside both.
+	const f32 gap = LevelDistance(leader.origin, enemy);
+	if (gap < CLEAR + MARGIN) {
+		for (const QVec3& aside : {side, -side}) {
+			consider(leader.origin, leader.origin + (ahead * 0.5f + aside * 0.69f) * gap, gap);
+		}
+	}
 	// He stays with a leader who hides, or drives on a boat.
 	TNavNode* const start = CanShoot(leader.origin, enemy) && GetDeckSpeed(leader) == QVec3{} ? m_Leader.Get()->GetFrameNode() : nullptr;
 	const COpenListUse use;
