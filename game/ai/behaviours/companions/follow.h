@@ -9,6 +9,7 @@
 
 class CMonster;
 class CMonsterShadow;
+struct TraceResult;
 
 class CTAIBFollow : public CTAIBaseBehavior {
 public:
@@ -22,6 +23,7 @@ public:
 	bool ChangeGoal() override;
 	bool FindNewPath(bool skipPassedNode) override;
 	const CEntity* GetLeader() const { return m_Leader.Get(); }
+	static TraceResult TraceDown(const QVec3& above, f32 depth, u32 types);
 
 private:
 	// Files hold the numbers of both; that of the side in m_nReserved16, which has 0 for none.

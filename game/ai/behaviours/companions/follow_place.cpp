@@ -208,6 +208,19 @@ bool CTAIBFollow::IsFree(const QVec3& place, const QVec3& centre, const CEntity&
 	return !isUnderLift && !IsCutOff(centre, place) && (isVehicle || CanStandAt(*m_pActor, place, centre)) && !IsBarred(place, leader);
 }
 
+// Beside a leader on stairs or before them the ground is a few steps higher or lower.
+static QVec3 GetGroundAt(const QVec3& place) {
+	static constexpr f32 HEIGHT = 900;
+	const TraceResult ground = CTAIBFollow::TraceDown(place + QVec3{0, HEIGHT, 0}, 2 * HEIGHT, ET_CUSTOM);
+	return ground.startSolid || ground.fraction == 1 ? place : ground.end;
+}
+
+// Whether there is a ledge between the two, as at the bank of a ditch.
+static bool IsAcrossEdge(const QVec3& from, const QVec3& to) {
+	static constexpr QVec3 NODE = {0, 300, 0};
+	return IsLedgeBetween(from, to + NODE) || IsLedgeBetween(to, from + NODE);
+}
+
 // His usual place, or where he stands, or else the nearest one beside his leader. Behind one who has just gone on board is the quay, and the
 // boat would leave without his companions. If that has no room they wait before it, each in a place of his own.
 QVec3 CTAIBFollow::FindPlaceBeside(const CEntity& leader, const CEntity* platform, bool aboard) const {
@@ -218,8 +231,10 @@ QVec3 CTAIBFollow::FindPlaceBeside(const CEntity& leader, const CEntity* platfor
 	const QVec3 centre = {leader.origin.x, waits ? here.y : leader.origin.y, leader.origin.z};
 	const auto isFree = [&](const QVec3& place) { return IsFree(place, centre, leader, platform, aboard); };
 	const bool isExact = !HasBody(leader); // a marker is often close to a wall, and he is wanted just there
-	if (isExact ? !FindNextInLine(m_vUsual) : isFree(m_vUsual) && !IsBeyondDoorway(centre, m_vUsual)) {
-		return m_vUsual;
+	const auto groundAt = [&](const QVec3& place) { return isExact || platform ? place : GetGroundAt(place); };
+	const QVec3 usual = groundAt(m_vUsual);
+	if (isExact ? !FindNextInLine(usual) : isFree(usual) && !IsBeyondDoorway(centre, usual) && !IsAcrossEdge(centre, usual)) {
+		return usual;
 	}
 	const QVec3 ahead = AngleForward(leader.angles);
 	const bool isGuard = IsBeside() && !FindNextInLine(m_vUsual); // a wall is there: he stays on that side if he can
@@ -227,10 +242,12 @@ QVec3 CTAIBFollow::FindPlaceBeside(const CEntity& leader, const CEntity* platfor
 	const f32 shyness = isGuard ? 1 : 3, turn = isGuard ? 22.5f : 45; // about his leader's eyes, and between two places
 	QVec3 best = waits ? here : m_vUsual;
 	f32 least = std::numeric_limits<f32>::max();
-	const auto consider = [&](const QVec3& place, f32 cost) {
+	const auto consider = [&](const QVec3& level, f32 cost) {
+		const QVec3 place = groundAt(level);
 		cost += LevelDistance(from, place) + shyness * std::max(0.0f, Dot(place - centre, ahead));
 		if (cost < least && isFree(place)) {
 			cost += std::fabs(place.y - here.y) < STEP || CanLeavePath(place) ? 0 : ROUND;
+			cost += IsAcrossEdge(centre, place) ? ROUND : 0;
 			cost += IsBeyondDoorway(centre, place) ? OUTSIDE : 0;
 			best = cost < least ? place : best;
 			least = std::min(cost, least);

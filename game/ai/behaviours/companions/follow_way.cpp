@@ -58,19 +58,26 @@ QVec3 CTAIBFollow::GetNextStep(const CEntity& leader) const {
 	return m_vSpot;
 }
 
+// To the ground of the level, or of entities of those types.
+TraceResult CTAIBFollow::TraceDown(const QVec3& above, f32 depth, u32 types) {
+	static constexpr BBox POINT = {};
+	const QVec3 below = above - QVec3{0, depth, 0};
+	TraceResult hit{};
+	TraceRequest request{&hit, &above, &below, &POINT, GROUND_MASK};
+	request.filter.typeMask = types;
+	SweepTraceOverlap(request);
+	return hit;
+}
+
 // How high the ledge right before him is, if players jump up there; 0 for none. Stairs aren't one.
 f32 CTAIBFollow::GetLedge(const QVec3& place) const {
 	static constexpr f32 STRIDE = 100, AHEAD = 700, STEP = 300;
-	static constexpr BBox POINT = {};
 	const QVec3 &here = m_pActor->origin, way = Normalized(QVec3{place.x - here.x, 0, place.z - here.z});
 	const f32 length = std::min(AHEAD, LevelDistance(here, place)); // his place may be at the foot of it
 	f32 ground = here.y;
 	for (f32 at = STRIDE; at <= length; at += STRIDE) {
-		const QVec3 above = here + way * at + QVec3{0, 2 * JUMP, 0}, below = above - QVec3{0, 4 * JUMP, 0};
-		TraceResult hit{};
-		TraceRequest request{&hit, &above, &below, &POINT, GROUND_MASK};
-		request.filter.typeMask = ET_CUSTOM;
-		SweepTraceOverlap(request);
+		const QVec3 above = here + way * at + QVec3{0, 2 * JUMP, 0};
+		const TraceResult hit = TraceDown(above, 4 * JUMP, ET_CUSTOM);
 		const f32 before = std::exchange(ground, hit.end.y);
 		if (hit.startSolid) {
 			return 0;
@@ -86,18 +93,13 @@ f32 CTAIBFollow::GetLedge(const QVec3& place) const {
 // Whether the straight way there leads down an edge, such as the open side of stairs. He steps over a chink, unless he is at its rim.
 bool CTAIBFollow::IsBeyondEdge(const QVec3& place) const {
 	static constexpr f32 STRIDE = 250, EDGE = 450, STEP = 350, CHINK = 750; // such as beside a boat
-	static constexpr BBox POINT = {};
 	const QVec3 &here = m_pActor->origin, way = {place.x - here.x, 0, place.z - here.z};
 	const i32 count = i32(std::ceil(VectorLength(way) / STRIDE));
 	f32 ground = m_pActor->m_dwMonsterFlags & MNF_ON_GROUND ? here.y : -FLT_MAX; // who runs down stairs is often in the air
 	f32 gap = 0;
 	for (i32 i = 0; i <= count; i++) {
 		const QVec3 above = {here.x, (i == 0 ? here.y : ground) + JUMP, here.z}, from = above + way * (f32(i) / f32(std::max(count, 1)));
-		const QVec3 below = from - QVec3{0, 4 * JUMP, 0};
-		TraceResult hit{};
-		TraceRequest request{&hit, &from, &below, &POINT, GROUND_MASK};
-		request.filter.typeMask = ~u32(ET_ACTOR | ET_PLAYER);
-		SweepTraceOverlap(request);
+		const TraceResult hit = TraceDown(from, 4 * JUMP, ~u32(ET_ACTOR | ET_PLAYER));
 		if (hit.startSolid) {
 			break;
 		}
