@@ -135,15 +135,19 @@ TEST_CASE("A soldier who holds a position hides behind the wall, looks round its
 	CHECK(std::string(level.guard.GetLowAnimationName()).find("wall") == std::string::npos);
 }
 
-TEST_CASE("From behind the wall he hits an enemy beyond it") {
+TEST_CASE("From behind the wall he hits an enemy beyond it, also one who is close") {
 	static constexpr f32 LEAST_DAMAGE = 50;
 	PostLevel level;
 	level.LetEnemyCome();
 	level.Play(3);
 	level.guard.AIT_SetBehavior(-1, "wallsafer noexit");
-	level.Play(250);
-	CHECK(std::fabs(level.guard.origin.z) < 100); // where the wall covers him
-	CHECK(level.visitor->m_fHealth < PostLevel::HEALTH - LEAST_DAMAGE);
+	for (const QVec3& place : {level.place, QVec3{2200, 20, 1500}}) {
+		level.place = place;
+		level.visitor->m_fHealth = PostLevel::HEALTH;
+		level.Play(250);
+		CHECK(std::fabs(level.guard.origin.z) < 100); // where the wall covers him
+		CHECK(level.visitor->m_fHealth < PostLevel::HEALTH - LEAST_DAMAGE);
+	}
 
 	level.guard.SetPosition({0, 20, 8000}, {}, level.guard.room);
 	level.Play(60);

@@ -136,21 +136,24 @@ bool CActor::FiresAside() {
 	return IsMoving() && (m_nMoveType == EMT_MOVE_RUSH || m_nMoveType == EMT_MOVE_RUSHNOHACK) && m_nMoveSector > 1;
 }
 
-// At a wall, with two guns and to the side, the weapon points past the enemy. The shot is still directed at him if the way is free:
-// at his head when only that shows over his cover.
+// At a wall he turns his back to the enemy, and his weapon points behind him. There, with two guns and to the side it points past the
+// enemy. The shot is still directed at him if the way is free: at his head when only that shows over his cover.
 void CActor::GetShotDirection(QVec3& out) {
-	static constexpr f32 BEHIND = -0.95f, FREE_SHARE = 0.5f;
+	static constexpr f32 BEHIND = 0.95f, FREE_SHARE = 0.5f;
 	static constexpr BBox LINE = {};
 	GetAimDirection(out);
 	const bool isFree = HasSecondGun() || FiresAside();
+	if (IsAtWall() && !isFree) {
+		out = -out;
+	}
 	CEntity* enemy = IsAtWall() || isFree ? AIR_GetEnemyPtr() : nullptr;
 	if (!enemy) {
 		return;
 	}
-	QVec3 start, forward;
+	QVec3 start;
 	GetAttackStartPosition(start);
-	GetForward(forward);
-	if (!isFree && Dot(Normalized(enemy->origin - start), forward) > BEHIND) {
+	const QVec3 toFeet = enemy->origin - start; // far below a near muzzle
+	if (!isFree && CosineBetween({toFeet.x, 0, toFeet.z}, {out.x, 0, out.z}) < BEHIND) {
 		return;
 	}
 	for (const i32 part : {BP_TORSO, BP_HEAD}) {
