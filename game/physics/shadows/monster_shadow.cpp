@@ -211,6 +211,7 @@ void CMonsterShadow::SetPosition(CEntity* entity, const QVec3& origin, const QVe
 	m_dwContacts &= ~SHC_ON_LIFT; // which would keep it at its own height
 	m_vLiftSpeed = {};
 	PlaceBody(origin + m_vOffset);
+	dCopy4(m_vLastBodyPos, dBodyGetPosition(m_pBody)); // nobody has pushed it there
 	dBodySetLinearVel(m_pBody, ToPhysic(velocity.x), ToPhysic(velocity.y), ToPhysic(velocity.z));
 	if (m_dwState & SHS_PHYSIC) {
 		dBodyEnable(m_pBody); // there may be no ground

@@ -233,6 +233,7 @@ private:
 	QVec3 FindPlaceOnWay(const QVec3& place) const;
 	bool StepsOffItsWay(const QVec3& velocity) const;
 	void KeepOffEdges();
+	void StayOnEdge(const CPhysicGeom& contact);
 	void DriveToTarget();
 	void DriveExactly();
 	void DriveOnGround();

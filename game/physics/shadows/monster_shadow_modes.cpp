@@ -20,6 +20,8 @@
 #include "game/physics/library/world.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/physics/world/physic_cvars.h"
+#include "game/physics/world/physic_geom.h"
+#include "game/physics/world/physic_rotation.h"
 
 using namespace physics;
 
@@ -246,6 +248,14 @@ static f32 FindGround(const QVec3& from) {
 	return ground.end.y;
 }
 
+static constexpr QVec3 KNEE = {0, 600, 0};
+static constexpr f32 EDGE = 400;
+
+// Whether the ground lies deeper there than a step goes down.
+static bool IsEdge(const QVec3& feet, const QVec3& way) {
+	return FindGround(feet + KNEE + way) < feet.y - EDGE;
+}
+
 // The nearest one, at the height of the given place.
 QVec3 CMonsterShadow::FindPlaceOnWay(const QVec3& place) const {
 	const QVec3 &start = m_vWayStart, way = {m_vWayEnd.x - start.x, 0, m_vWayEnd.z - start.z};
@@ -255,8 +265,8 @@ QVec3 CMonsterShadow::FindPlaceOnWay(const QVec3& place) const {
 
 // Whether a soldier's next step leads down an edge that his way doesn't. His legs turn slowly, and run on for a moment when he stops.
 bool CMonsterShadow::StepsOffItsWay(const QVec3& velocity) const {
-	static constexpr f32 SLOW = 100, STOPS = 100, EDGE = 400, CHINK = 700; // beside a boat
-	static constexpr QVec3 KNEE = {0, 600, 0}, DOWN = {0, KNEE.y + EDGE, 0};
+	static constexpr f32 SLOW = 100, STOPS = 100, CHINK = 700; // beside a boat
+	static constexpr QVec3 DOWN = {0, KNEE.y + EDGE, 0};
 	const bool walks = m_pEntity->m_dwType == ET_ACTOR && WalksByHimself(static_cast<CActor&>(*m_pEntity)) && !StandsOnCreature();
 	if (!walks || (m_dwContacts & SHC_AIRBORNE) || VectorLength(velocity) < SLOW) {
 		return false;
@@ -294,6 +304,33 @@ void CMonsterShadow::KeepOffEdges() {
 			return;
 		}
 	}
+}
+
+// Others push nobody over an edge: he slides along it, or stays, and they stand closer together. Who walks down there himself goes on.
+void CMonsterShadow::StayOnEdge(const CPhysicGeom& contact) {
+	static constexpr f32 TREMBLES = 2, STOPS = 250, BODY = 600, SLIDES = 1500;
+	const CPhysicBase* other = i32(g_pEM->m_nFrameCounter) - contact.m_nHitFrame <= 1 ? contact.m_pHitOther : nullptr;
+	const bool isOnFeet = (m_nMoveMode == MSJM_GROUND_MOVING || m_nMoveMode == MSJM_EXACT) && !(m_dwContacts & SHC_AIRBORNE);
+	if (!other || other->m_nKind != POK_CREATURE || !isOnFeet || IsTakingOff() || StandsOnCreature()) {
+		return;
+	}
+	const QVec3 start = ToGame(VectorToGame(m_vLastBodyPos)) + m_vLiftSpeed * g_pSysTimer->df, place = GetBodyPosition();
+	const QVec3 wish = Flattened(m_nMoveMode == MSJM_EXACT ? m_vTarget - start : m_vMoveDir * m_fMoveSpeed + m_vSideDir * m_fSideSpeed);
+	const auto getOwn = [&](const QVec3& motion) { return wish * std::max(Dot(motion, wish), 0.0f); };
+	const QVec3 way = {place.x - start.x, 0, place.z - start.z}, own = getOwn(way), push = way - own, feet = place - m_vOffset;
+	if (VectorLength(push) < TREMBLES || !IsEdge(feet, Normalized(push) * STOPS)) {
+		return;
+	}
+	QVec3 next = start + own;
+	for (const QVec3& aside : {QVec3{-push.z, 0, push.x}, QVec3{push.z, 0, -push.x}}) {
+		if (!IsEdge(feet, Normalized(aside) * BODY)) {
+			next += Normalized(aside) * (SLIDES * g_pSysTimer->df);
+			break;
+		}
+	}
+	PlaceBody({next.x, place.y, next.z});
+	const QVec3 velocity = VectorToGame(dBodyGetLinearVel(m_pBody)), lift = ToPhysic(m_vLiftSpeed), kept = lift + getOwn(velocity - lift);
+	dBodySetLinearVel(m_pBody, kept.x, velocity.y, kept.z);
 }
 
 void CMonsterShadow::DriveOnGround() {

@@ -46,6 +46,7 @@ void CMonsterShadow::Update(CEntity* entity, CPhysicGeom* contact) {
 	RefreshTarget();
 	SlowPushedOut(*contact);
 	HoldToGround();
+	StayOnEdge(*contact);
 	Report();
 	if (m_bBodyActorFlag) {
 		dBodySetActorFlag(m_pBody);

@@ -120,7 +120,6 @@ void CTAIBMoveToPointExact::TurnForSteps(const QVec3& place) {
 }
 
 bool CTAIBMoveToPointExact::StepOn() {
-	static constexpr f32 NEAR = 1500, LONGEST = 6;
 	if (m_eLastGait != TG_AUTO) {
 		TakeTravelGait(*m_pActor, m_eLastGait, 0);
 	}
@@ -130,12 +129,7 @@ bool CTAIBMoveToPointExact::StepOn() {
 	const CEntity* marker = m_Marker.Get();
 	const bool isPerson = marker && (marker->m_dwType & ET_MONSTER); // whom he would push ahead for ever
 	const bool isPushing = !isPerson && PushAwayFrom(*this, m_vTarget);
-	if (LevelDistance(m_pActor->origin, m_vTarget) > NEAR) {
-		m_fStartTime = g_fAITime;
-	}
-	const bool seeksSide = !isPerson && g_fAITime - m_fStartTime < LONGEST; // then he stops where he is let, instead of circling for ever
-	const QVec3 corner = FindStepRoundVehicle(m_pActor->origin, m_vTarget);
-	const QVec3 step = corner == m_vTarget && seeksSide ? FindStepToPush(*m_pActor, m_vTarget) : corner;
+	const QVec3 step = FindStepRoundVehicle(m_pActor->origin, m_vTarget);
 	const bool wentRound = std::exchange(m_bGoesRound, step != m_vTarget);
 	if (m_bGoesRound || wentRound) {
 		TurnForSteps(step);

@@ -27,12 +27,12 @@ private:
 	bool m_bFixedPoint = false;
 	bool m_bLastSteps = false;
 	bool m_bGoesRound = false; // a parked vehicle
-	f32 m_fStartTime = 0;      // of the last steps, or when he came near
 	Manner m_eManner = FORWARD;
 	ETravelGait m_eLastGait = TG_AUTO; // that keeps the gait
 	// How it was when the last steps began; files hold it, and nothing uses it.
 	TNavNode* m_pStartNode = nullptr;
 	f32 m_fStartDistance = std::numeric_limits<f32>::max();
 	f32 m_fStartYaw = 0;
+	f32 m_fStartTime = 0;
 	QVec3 m_vStartOffset;
 };

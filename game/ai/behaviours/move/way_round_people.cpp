@@ -92,47 +92,7 @@ QVec3 FindStepRoundPeople(CActor& actor, const QVec3& place) {
 	return step == place || actor.AIR_IsPlaceTaken(step) || !CanStepFrom(actor.origin, step) ? place : step;
 }
 
-// Also a low one, from which nobody could step up again.
-static bool IsOverEdge(const QVec3& place) {
-	static constexpr QVec3 STEP = {0, 500, 0};
-	return IsInTheAir(place + STEP);
-}
-
-// Whether who stands at the place would fall, or push another one over an edge, if he were pushed that way.
-static bool IsEdgeBehind(const CActor& actor, const QVec3& place, const QVec3& ahead) {
-	static constexpr f32 ROOM = 900, AT_PLACE = 400, BODY = 600;
-	bool isEdge = IsOverEdge(place + ahead * ROOM);
-	ForOthers(actor, [&](const CMonster& other) {
-		const QVec3 way = other.origin - place;
-		const f32 distance = Dot(way, ahead), aside = way.x * ahead.z - way.z * ahead.x;
-		const bool isNext = distance > AT_PLACE && distance < 2 * ROOM && std::abs(aside) < BODY;
-		isEdge |= isNext && IsOverEdge(other.origin + ahead * (2 * ROOM - distance));
-	});
-	return isEdge;
-}
-
-QVec3 FindStepToPush(CActor& actor, const QVec3& place) {
-	static constexpr i32 SIDES = 8;
-	static constexpr f32 NEAR = 1300, BESIDE = 650, TURN = 360.0f / SIDES;
-	const QVec3 way = {place.x - actor.origin.x, 0, place.z - actor.origin.z}, ahead = Normalized(way);
-	if (VectorLength(way) > NEAR || !actor.AIR_IsPlaceTaken(place) || !IsEdgeBehind(actor, place, ahead)) {
-		return place;
-	}
-	actor.ClearDelay3(); // on the way there he pushes nobody
-	QVec3 best = place;
-	f32 least = -1;
-	for (i32 i = 0; i < SIDES; i++) {
-		const QVec3 side = AngleForward({0, TURN * f32(i), 0}), start = place - side * BESIDE;
-		const bool canStart = !actor.AIR_IsPlaceTaken(start) && !IsOverEdge(start) && CanStepFrom(place, start);
-		if (Dot(side, ahead) > least && canStart && !IsEdgeBehind(actor, place, side)) {
-			least = Dot(side, ahead);
-			best = start;
-		}
-	}
-	return best;
-}
-
-// He pushes them ahead of him. Whom a wall holds up he walks into, and pushes him aside from the place itself. Nobody is pushed over an edge.
+// He pushes them ahead of him. Whom a wall holds up he walks into, and pushes him aside from the place itself.
 bool PushAwayFrom(const CTAIBaseBehavior& walker, const QVec3& place) {
 	static constexpr f32 BESIDE = 1300, AT_PLACE = 400, THERE = 100;
 	static constexpr f32 INSIDE = 600, YIELDS = 100, PATIENCE = 1;
@@ -148,9 +108,7 @@ bool PushAwayFrom(const CTAIBaseBehavior& walker, const QVec3& place) {
 	bool isPushing = false;
 	ForOthers(actor, [&](CMonster& other) {
 		const bool isHeld = LevelDistance(actor.origin, other.origin) < INSIDE && VectorLength(other.m_vVelocity) < YIELDS;
-		const QVec3 ahead = Normalized({other.origin.x - actor.origin.x, 0, other.origin.z - actor.origin.z});
-		if (!other.IsMoving() && LevelDistance(other.origin, place) < AT_PLACE && (way < THERE || !isHeld) &&
-		    !IsEdgeBehind(actor, place, ahead)) {
+		if (!other.IsMoving() && LevelDistance(other.origin, place) < AT_PLACE && (way < THERE || !isHeld)) {
 			isPushing |= actor.SeparateFrom(other);
 		}
 	});

@@ -19,8 +19,6 @@ bool CanStandAt(const CActor& actor, const QVec3& place, const QVec3& start);
 QVec3 FindStepRoundPeople(CActor& actor, const QVec3& place);
 // Who stands idly at the place makes room for him, unless he plays a scene there. For each step; true while he pushes somebody.
 bool PushAwayFrom(const CTAIBaseBehavior& walker, const QVec3& place);
-// Where to go next to push somebody from the place: there, or first to a side from which he doesn't push him over an edge.
-QVec3 FindStepToPush(CActor& actor, const QVec3& place);
 // Where to stop for who is sent to a place: there, or at the nearest one beside who stands there already, or will be there first. Ask again
 // on each step. Who is farther from it than "inside" doesn't take it. Who follows somebody has other wishes: CTAIBFollow::FindPlaceBeside.
 QVec3 FindFreePlace(CActor& actor, const QVec3& place, f32 inside = 400);
