@@ -111,30 +111,6 @@ bool CTAIBaseBehavior::IsBeyondPit(const QVec3& place) const {
 	return isWide && isSteep;
 }
 
-// The nodes on a table, bench or crate lead nowhere, nor do some close beside it. For a place on it or beside it: the node at its foot, on
-// the same side of a wall, from which a way leads to "joined"; null for other places.
-static TNavNode* FindFootOf(const TNavNode& top, const QVec3& place, const TNavNode* joined) {
-	static constexpr f32 LOW = 350, HIGH = 2000, BESIDE = 2500;
-	const QVec3 from = place + QVec3{0, LOW, 0};
-	const f32 height = std::max(top.pos.y, place.y + FROM_FLOOR_TO_NODE);
-	TNavNode* foot = nullptr;
-	f32 nearest = BESIDE;
-	for (i32 i = 0; i < g_pGroundNodes->nodeCount; i++) {
-		TNavNode& node = g_pGroundNodes->nodes[i];
-		const f32 rise = height - node.pos.y;
-		if (rise <= (joined ? -LOW : LOW) || rise >= HIGH) { // this is asked for all nodes, and the distance takes longer
-			continue;
-		}
-		const f32 way = LevelDistance(node.pos, place);
-		if (way < nearest && (joined ? g_pGroundNodes->AreJoined(node, *joined) : !g_pGroundNodes->AreJoined(node, top)) &&
-		    NavTrace(from, {node.pos.x, from.y, node.pos.z}, {}, GROUND_MASK).fraction == 1 && !IsLedgeBetween(place, node.pos)) {
-			nearest = way;
-			foot = &node;
-		}
-	}
-	return foot;
-}
-
 // The node nearest to a marker may be behind a wall from it. The graph knows no trains: the node nearest to a seat may be on the
 // ground below it. From above, others count only if they are beside the marker: from a roof he sees the hill across the street.
 TNavNode* CTAIBaseBehavior::FindNodeAt(const QVec3& place, CEntity* walker) const {
@@ -143,28 +119,30 @@ TNavNode* CTAIBaseBehavior::FindNodeAt(const QVec3& place, CEntity* walker) cons
 	const TraceResult ground = TraceGroundAtMarker(place, walker ? 0 : u32(ET_CUSTOM));
 	const TNavNode* start = m_pActor->GetFrameNode();
 	if (nearest && start && !g_pGroundNodes->AreJoined(*nearest, *start)) {
-		const TNavNode* ownFoot = FindFootOf(*start, m_pActor->origin, nullptr); // he may stand beside a table, too
+		const TNavNode* ownFoot = g_pGroundNodes->FindFoot(m_pActor->origin, *start, false, m_pActor); // he may stand beside a table, too
 		const bool isJoined = ownFoot && g_pGroundNodes->AreJoined(*nearest, *ownFoot);
-		if (TNavNode* foot = isJoined ? nullptr : FindFootOf(*nearest, ground.end, ownFoot ? ownFoot : start)) {
+		if (TNavNode* foot = isJoined ? nullptr : g_pGroundNodes->FindFoot(ground.end, ownFoot ? *ownFoot : *start, true)) {
 			return foot;
 		}
 	}
 	const bool isBelow = !walker && nearest && nearest->pos.y < ground.end.y;
 	const bool isOnTrain = isBelow && ground.entity != NO_ENTITY;
-	const bool isBehind = !walker && !isOnTrain && nearest && IsBehindWall(ground.end, *nearest, 0);
+	const bool isBelowEdge = isBelow && !isOnTrain && IsBelowEdge(ground.end, nearest->pos);
+	const bool isBehind = isBelowEdge || (!walker && !isOnTrain && nearest && IsBehindWall(ground.end, *nearest, 0));
 	if (m_nWayOut == NO_NODE && !isOnTrain && !isBehind) {
 		return nearest;
 	}
 	QVec3 corner;
-	TNavNode* node = g_pGroundNodes->FindWayTo(ground.end, *m_pActor, isBehind ? &corner : nullptr);
-	return node && (!isBelow || Distance(node->pos, place) < BESIDE) ? node : nearest;
+	TNavNode* node = g_pGroundNodes->FindWayOut(ground.end, *m_pActor, isBehind ? &corner : nullptr);
+	const bool isBetter = node && (!isBelow || Distance(node->pos, place) < BESIDE) && !(isBelowEdge && IsBelowEdge(ground.end, node->pos));
+	return isBetter ? node : nearest;
 }
 
 // Along a wall he would only run to and fro, because his feelers turn him before it. On slopes the ground itself is in the way, but
-// a ceiling between him and a higher node means that this is on another floor, and beside a ramp he would fall to a lower one.
+// a ceiling between him and a higher node means that this is on another floor, and beside a ramp or dock he would fall to a lower one.
 bool CTAIBaseBehavior::BeginsBehindWall() {
 	static constexpr i32 FIRST_NODES = 2;
-	static constexpr f32 SAME_HEIGHT = 750, STEPS_DOWN = -50;
+	static constexpr f32 SAME_HEIGHT = 750;
 	const bool isNew = m_dwState & AIBS_NEWPATH;
 	SetState(AIBS_NEWPATH, false);
 	if (!isNew || m_pPath->m_nCursor > FIRST_NODES) {
@@ -174,14 +152,12 @@ bool CTAIBaseBehavior::BeginsBehindWall() {
 	const QVec3& here = m_pActor->origin;
 	const auto isBehind = [&] {
 		const f32 rise = first.pos.y - here.y;
-		if (rise < STEPS_DOWN) {
-			const bool isOnRim = TraceGround(here + KNEE, {}).end.y < first.pos.y; // with his middle beyond the edge
-			return isOnRim || IsLedgeBetween(first.pos - QVec3{0, FROM_FLOOR_TO_NODE, 0}, here + QVec3{0, FROM_FLOOR_TO_NODE, 0});
+		if (rise >= SAME_HEIGHT) {
+			return NavTrace(here + KNEE, {here.x, first.pos.y, here.z}, {}, GROUND_MASK).fraction < 1;
 		}
-		if (rise < SAME_HEIGHT) {
-			return IsBehindWall(here, first) || IsBehindRail(*m_pActor, here + KNEE, first.pos + FROM_NODE_TO_KNEE, {});
-		}
-		return NavTrace(here + KNEE, {here.x, first.pos.y, here.z}, {}, GROUND_MASK).fraction < 1;
+		const bool isOnSlope = rise < -SAME_HEIGHT;
+		return IsBelowEdge(here, first.pos) ||
+		       (!isOnSlope && (IsBehindWall(here, first) || IsBehindRail(*m_pActor, here + KNEE, first.pos + FROM_NODE_TO_KNEE, {})));
 	};
 	return first.id != m_nWayOut && isBehind() && FindWayOut();
 }

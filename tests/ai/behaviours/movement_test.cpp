@@ -128,6 +128,17 @@ TEST_CASE("Who is sent onto a roof without nodes goes to its house, not onto a h
 	CHECK(game.walker->FindNodeAt({1500, 2620, 1500}, nullptr)->id == 0);
 }
 
+TEST_CASE("Who is sent to a place near the edge of a platform goes to a node on it, also when one below is nearer") {
+	for (const bool isTable : {false, true}) { // from there he couldn't get to the place
+		MovementGame game("box -9000 -500 -9000  9000 0 9000\nbox -9000 0 -9000  9000 600 " + std::string(isTable ? "-1500" : "-500") +
+		                  "\nbox -9000 0 -600  9000 600 0\n");
+		game.Draw({{0, 300, 700}, {0, 900, -2000}, {3000, 900, -2000}}, {{0, 1}, {1, 0}, {1, 2}, {2, 1}});
+		game.MakeRoom();
+		game.ground.IndexNodes(false);
+		CHECK(game.walker->FindNodeAt({0, 620, -200}, nullptr)->id == (isTable ? 0 : 1));
+	}
+}
+
 TEST_CASE("Who has been pushed aside before a bridge goes back to its middle first, instead of into the ditch") {
 	MovementGame game("box -20000 -500 -20000  1500 0 20000\nbox 1500 -500 -500  20000 0 500\n");
 	game.DrawLine();
@@ -178,25 +189,20 @@ TEST_CASE("Who has been led past the steps or the ramp of a platform goes back t
 	}
 }
 
-TEST_CASE("Who stands at the edge of a ramp or terrace doesn't begin his way at a node below it") {
-	for (const f32 edge : {-100.0f, 50.0f, 700.0f}) { // also with his middle beyond it
-		const bool isAbove = edge < 700;
-		MovementGame game("box -9000 -500 -9000  9000 0 9000\nbox -9000 0 -9000  9000 1000 0\n");
-		game.Draw({{0, 300, 700}, {0, 1300, -2000}, {3000, 1300, -2000}}, {{0, 1}, {1, 0}, {1, 2}, {2, 1}});
-		game.MakeRoom();
-		game.ground.IndexNodes(false);
-		game.MoveTo({0, isAbove ? 1000.0f : 0.0f, edge});
-		game.StartPath(2);
-		CHECK(game.walker->PathNotActual({3000, 1000, -2000}) == isAbove);
-		CHECK((game.walker->m_nWayOut == 1) == isAbove);
+TEST_CASE("Who stands at the edge of a ramp, platform or terrace doesn't begin his way at a node below it") {
+	for (const f32 height : {500.0f, 800.0f, 1000.0f}) {
+		for (const f32 edge : {-100.0f, 50.0f, 700.0f}) { // also with his middle beyond it
+			const bool isAbove = edge < 700;
+			MovementGame game("box -9000 -500 -9000  9000 0 9000\nbox -9000 0 -9000  9000 " + std::to_string(height) + " 0\n");
+			game.Draw({{0, 300, 700}, {0, height + 300, -2000}, {3000, height + 300, -2000}}, {{0, 1}, {1, 0}, {1, 2}, {2, 1}});
+			game.MakeRoom();
+			game.ground.IndexNodes(false);
+			game.MoveTo({0, isAbove ? height : 0, edge});
+			game.StartPath(2);
+			CHECK(game.walker->PathNotActual({3000, height, -2000}) == isAbove);
+			CHECK((game.walker->m_nWayOut == 1) == isAbove);
+		}
 	}
-	MovementGame dock("box -9000 -500 -9000  9000 0 9000\nbox -9000 0 -9000  9000 800 0\n");
-	dock.Draw({{0, 300, 700}, {0, 1100, -2000}, {3000, 1100, -2000}}, {{0, 1}, {1, 0}, {1, 2}, {2, 1}});
-	dock.MakeRoom();
-	dock.ground.IndexNodes(false);
-	dock.MoveTo({0, 800, -100});
-	dock.StartPath(2);
-	CHECK(dock.walker->PathNotActual({3000, 800, -2000}));
 }
 
 TEST_CASE("Who stands behind the side of a wagon or cable car goes round it, and begins his way aboard") {

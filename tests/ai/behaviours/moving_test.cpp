@@ -240,7 +240,7 @@ TEST_CASE_FIXTURE(WalkGame,
 		f32 height, speed, away; // above the nodes on the rails; of the train; how much farther the node on its height is
 	};
 	const QVec3 next = ground.nodes[5].pos;
-	for (const auto& [height, speed, away] : {Case{0, 0, 0}, {300, 0, 0}, {800, 0, 0}, {6000, 0, 0}, {800, 3000, 0}, {800, 0, 20000}}) {
+	for (const auto& [height, speed, away] : {Case{0, 0, 0}, {400, 0, 0}, {800, 0, 0}, {6000, 0, 0}, {800, 3000, 0}, {800, 0, 20000}}) {
 		const bool isOnTrain = height > 0, waits = isOnTrain && speed == 0 && away == 0; // nobody gets on while it drives
 		ground.nodes[5].pos = next + QVec3{away, height + 300 - next.y, 0};
 		Place(leader, ground.nodes[4].pos + QVec3{0, height, 0});

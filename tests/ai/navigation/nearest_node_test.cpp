@@ -34,10 +34,9 @@ TEST_CASE("who is stuck gets a node that leads on, beside all walls, and not far
 	CHECK(game.ground.FindWayOut(entity->origin, *entity, nullptr)->id == 3);
 	game.ground.nodes[3].pos.y = -400; // he can step down from a stage, but nobody steps up to him
 	game.ground.nodes[4].pos = {-2500, 300, 0};
-	CHECK(game.ground.FindWayOut(entity->origin, *entity, nullptr)->id == 3);
-	CHECK(game.ground.FindWayTo(entity->origin, *entity, nullptr)->id == 4);
+	CHECK(game.ground.FindWayOut(entity->origin, *entity, nullptr)->id == 4);
 	game.ground.nodes[4].linkCount = 0;
-	CHECK(game.ground.FindWayTo(entity->origin, *entity, nullptr)->id == 3);
+	CHECK(game.ground.FindWayOut(entity->origin, *entity, nullptr)->id == 3);
 	game.ground.nodes[3].linkCount = 0;
 	CHECK(!game.ground.FindWayOut(entity->origin, *entity, nullptr));
 }
@@ -50,7 +49,8 @@ TEST_CASE("who is on a wagon or table whose nodes lead nowhere gets the node at 
 	CEntity* entity = game.Add(ET_CUSTOM, {0, 1100, 0});
 	entity->localBox = {{-100, 0, -100}, {100, 500, 100}};
 	CHECK(game.ground.FindWayOut(entity->origin, *entity, nullptr, &game.ground.nodes[3]) == &game.ground.nodes[2]);
-	CHECK(!game.ground.FindWayOut({0, 5100, 0}, *entity, nullptr, &game.ground.nodes[3])); // from a roof
+	CHECK(game.ground.FindWayOut({-350, 1100, 0}, *entity, nullptr, &game.ground.nodes[3]) == &game.ground.nodes[2]); // touching a wall
+	CHECK(!game.ground.FindWayOut({0, 5100, 0}, *entity, nullptr, &game.ground.nodes[3]));                            // from a roof
 }
 
 TEST_CASE(

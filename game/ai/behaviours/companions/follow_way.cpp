@@ -278,7 +278,7 @@ bool CTAIBFollow::ChangeGoal() {
 	const bool isParkedDeck = leader && FindPlatform(*leader) && GetDeckSpeed(*leader) == QVec3{}; // he waits where another one has left
 	const bool isBelow = isParkedDeck && m_pMoveGoal && m_pMoveGoal->pos.y < leader->origin.y;
 	if (isBelow || (isClose && IsCutOff(leader->origin, m_pMoveGoal->pos))) {
-		TNavNode* node = g_pGroundNodes->FindWayTo(leader->origin, *leader, nullptr);
+		TNavNode* node = g_pGroundNodes->FindWayOut(leader->origin, *leader, nullptr);
 		if (!isBelow || (node && Distance(node->pos, leader->origin) < BESIDE)) {
 			TakeGoal(node);
 		}

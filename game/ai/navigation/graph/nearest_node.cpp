@@ -95,15 +95,17 @@ bool CNodeStorage::IsInStraightReach(CEntity& entity, const TNavNode& node) {
 	return IsFreeWay(entity, entity.origin, node.pos);
 }
 
+static constexpr f32 NODE_HEIGHT = 300;
+static constexpr f32 LEAP = 900; // as far as people step down
+
 // Cells only list the nodes that can be the nearest ones, so this looks at all.
-TNavNode* CNodeStorage::FindWay(const QVec3& here, CEntity& entity, QVec3* corner, const TNavNode* joined, f32 drop) {
+TNavNode* CNodeStorage::FindWay(const QVec3& here, CEntity& entity, QVec3* corner, const TNavNode* joined, bool leaps) {
 	static constexpr i32 CANDIDATES = 20; // in a nook the nearest ones may all be behind its walls
 	static constexpr f32 FAR_AROUND[] = {1500, 3000, 6000};
 	const f32 step = std::max(sv_level_upstep.Float(), 1.0f);
 	const auto canWalkTo = [&](const QVec3& place) { // nobody walks up more steeply, for example to the upper stop of a lift
-		static constexpr f32 NODE_HEIGHT = 300;
 		const f32 rise = place.y - here.y;
-		return rise >= NODE_HEIGHT - drop && rise <= NODE_HEIGHT + step + std::hypot(place.x - here.x, place.z - here.z);
+		return rise >= NODE_HEIGHT - LEAP && rise <= NODE_HEIGHT + step + std::hypot(place.x - here.x, place.z - here.z);
 	};
 	const auto isJoined = [&](const TNavNode& node, f32 distanceSquared) {
 		static constexpr f32 BESIDE = 6000;
@@ -124,54 +126,64 @@ TNavNode* CNodeStorage::FindWay(const QVec3& here, CEntity& entity, QVec3* corne
 		near[count++] = PopCandidate();
 	}
 	openCount = 0;
-	const auto isFree = [&entity](const QVec3& from, const QVec3& to) { return IsFreeWay(entity, from, to); };
+	const auto isOverEdge = [](const QVec3& from, const QVec3& to) { // or across a pit
+		static constexpr QVec3 FROM_FLOOR = {0, NODE_HEIGHT, 0};
+		return IsBelowEdge(from, to) || IsLedgeBetween(to - FROM_FLOOR, from + FROM_FLOOR);
+	};
+	const auto isFree = [&](const QVec3& from, const QVec3& to) { return IsFreeWay(entity, from, to) && (leaps || !isOverEdge(from, to)); };
 	const auto findFrom = [&](const QVec3& from) {
 		TNavNode** const end = near + count;
 		TNavNode** const node = std::find_if(
 			near, end, [&](const TNavNode* each) { return isFree(from, each->pos) && !(joined && IsLedgeBetween(from, each->pos)); });
 		return node == end ? nullptr : *node;
 	};
-	TNavNode* free = findFrom(here);
-	if (free || !corner) {
-		return free;
+	if (TNavNode* node = findFrom(here); node || !corner) {
+		return node;
 	}
 	for (const f32 distance : FAR_AROUND) {
-		for (f32 yaw = 0; yaw < 360 && !free; yaw += 22.5f) {
-			*corner = here + AngleForward({0, yaw, 0}) * distance;
-			const bool isGround = isFree(here, *corner) && TraceGround(*corner, {}).end.y > here.y - drop;
-			free = isGround ? findFrom(*corner) : nullptr;
+		for (f32 yaw = 0; yaw < 360; yaw += 22.5f) {
+			const QVec3 place = here + AngleForward({0, yaw, 0}) * distance;
+			const bool isGround = TraceGround(place, {}).end.y > here.y - (leaps ? LEAP : step) && isFree(here, place);
+			if (TNavNode* node = isGround ? findFrom(place) : nullptr) {
+				*corner = place;
+				return node;
+			}
 		}
 	}
-	return free;
+	return nullptr;
 }
-
-static constexpr f32 LEAP = 900; // as far as people step down
 
 TNavNode* CNodeStorage::FindWayOut(const QVec3& here, CEntity& entity, QVec3* corner, const TNavNode* joined) {
-	TNavNode* node = FindWay(here, entity, corner, joined, LEAP);
-	return node || !joined ? node : FindFoot(here, entity, *joined);
+	for (const bool leaps : {false, true}) {
+		if (TNavNode* node = FindWay(here, entity, corner, joined, leaps)) {
+			return node;
+		}
+	}
+	return joined ? FindFoot(here, *joined, true, &entity) : nullptr;
 }
 
-// He goes straight on to above it, and gets down on the way.
-TNavNode* CNodeStorage::FindFoot(const QVec3& here, CEntity& entity, const TNavNode& joined) {
-	static constexpr f32 NODE_HEIGHT = 300, HIGHEST = 2000, BESIDE = 4000;
+TNavNode* CNodeStorage::FindFoot(const QVec3& place, const TNavNode& other, bool isJoined, CEntity* passenger) {
+	static constexpr f32 STEP = 350, HIGHEST = 2000, BESIDE = 4000;
+	const f32 floor = place.y + NODE_HEIGHT, height = isJoined ? floor : std::max(other.pos.y, floor);
+	const QVec3 from = place + QVec3{0, STEP, 0};
 	TNavNode* foot = nullptr;
 	f32 nearest = BESIDE;
 	for (i32 i = 0; i < nodeCount; i++) {
 		TNavNode& node = nodes[i];
-		const f32 height = here.y + NODE_HEIGHT - node.pos.y, way = std::hypot(node.pos.x - here.x, node.pos.z - here.z);
-		if (height > 0 && height < HIGHEST && way < nearest && !(node.flags & NNF_FLY) && AreJoined(node, joined) &&
-		    IsFreeWay(entity, here, {node.pos.x, here.y, node.pos.z})) {
+		const f32 rise = height - node.pos.y;
+		if (rise <= (isJoined ? -STEP : STEP) || rise >= HIGHEST) { // this is asked for all nodes, and the distance takes longer
+			continue;
+		}
+		const QVec3 above = {node.pos.x, from.y, node.pos.z};
+		const f32 way = Distance(from, above);
+		if (way < nearest && !(node.flags & NNF_FLY) && AreJoined(node, other) == isJoined &&
+		    NavTrace(from, above, {}, GROUND_MASK).fraction == 1 && !IsLedgeBetween(place, node.pos) &&
+		    !(passenger && IsBehindRail(*passenger, from, above, {}))) {
 			nearest = way;
 			foot = &node;
 		}
 	}
 	return foot;
-}
-
-TNavNode* CNodeStorage::FindWayTo(const QVec3& place, CEntity& entity, QVec3* corner) {
-	TNavNode* node = FindWay(place, entity, corner, nullptr, std::max(sv_level_upstep.Float(), 1.0f));
-	return node ? node : FindWay(place, entity, corner, nullptr, LEAP); // to the foot of a stage without steps, not behind the wall
 }
 
 // A file may name a cell among its neighbours more than once.

@@ -82,12 +82,15 @@ public:
 	TNavNode* FindNodeHeap(const QVec3& position, CEntity* entity);
 	// Whether no wall stands between them.
 	bool IsInStraightReach(CEntity& entity, const TNavNode& node);
-	// For who is stuck: the nearest node with links to which no wall stands in his way, or null. He isn't led down over an edge.
+	// For who is stuck, or a place to which he is to come: the nearest node with links to which no wall stands in his way, or null. One below
+	// an edge, as of a table or platform, only counts if there is no other.
 	// With a corner it may also be a node to which he first has to go round that corner; otherwise the corner isn't changed. With "joined" it
 	// is one that has a way to that node, and is on the same ground as he, or otherwise at the foot of the table or wagon on which he is.
 	TNavNode* FindWayOut(const QVec3& here, CEntity& entity, QVec3* corner, const TNavNode* joined = nullptr);
-	// The same for a place to which he is to come. He steps down farther than up, so lower nodes only count if there is no other.
-	TNavNode* FindWayTo(const QVec3& place, CEntity& entity, QVec3* corner);
+	// The nodes on a table, bench or crate lead nowhere, nor do some close beside it. For a place on it or beside it: the nearest node at its
+	// foot that is joined to the other node, or isn't, and not behind a wall, nor behind the side of the wagon on which a passenger stands.
+	// Null for other places.
+	TNavNode* FindFoot(const QVec3& place, const TNavNode& other, bool isJoined, CEntity* passenger = nullptr);
 	// For code that holds a COpenListUse: returns nodes by ascending key. openCount is the number of waiting nodes.
 	void PushCandidate(const TNavNode& node, f32 key);
 	TNavNode* PopCandidate();
@@ -218,9 +221,8 @@ private:
 	void StartUsing();
 	i32 WriteGraph(const char* name);
 	bool IsIndexed() const;
-	// The floor at the node may be so much lower than here.
-	TNavNode* FindWay(const QVec3& here, CEntity& entity, QVec3* corner, const TNavNode* joined, f32 drop);
-	TNavNode* FindFoot(const QVec3& here, CEntity& entity, const TNavNode& joined);
+	// Who leaps also gets down over an edge.
+	TNavNode* FindWay(const QVec3& here, CEntity& entity, QVec3* corner, const TNavNode* joined, bool leaps);
 	void MeasureNodes();
 	const TNavNode* DrawNearLinks(const QVec3& eye);
 	void RenderMapCells(CEntity& viewer, const TNavNode& slowNearest);

@@ -36,19 +36,31 @@ TraceResult TraceGround(const QVec3& from, const BBox& box) {
 	return NavTrace(from, from - QVec3{0, DEPTH, 0}, box, GROUND_MASK);
 }
 
-bool IsLedgeBetween(const QVec3& here, const QVec3& node) {
+static constexpr f32 STEP = 350;
+
+// Whether the level's ground rises or falls by more than a step at once on the straight way to a node.
+static bool IsStepBetween(const QVec3& here, const QVec3& node, bool rises) {
 	static constexpr QVec3 KNEE = {0, 600, 0}, FROM_NODE_TO_KNEE = {0, 300, 0};
-	static constexpr f32 STEP = 350, STRIDE = 250;
+	static constexpr f32 STRIDE = 250;
 	const QVec3 from = here + KNEE, way = node + FROM_NODE_TO_KNEE - from;
 	const i32 count = i32(VectorLength(way) / STRIDE);
 	f32 ground = here.y;
 	for (i32 i = 1; i <= count; i++) {
 		const f32 before = std::exchange(ground, TraceGround(from + way * (f32(i) / f32(count)), {}).end.y);
-		if (ground - before > STEP) {
+		if ((rises ? ground - before : before - ground) > STEP) {
 			return true;
 		}
 	}
 	return false;
+}
+
+bool IsLedgeBetween(const QVec3& here, const QVec3& node) {
+	return IsStepBetween(here, node, true);
+}
+
+bool IsBelowEdge(const QVec3& here, const QVec3& node) {
+	static constexpr f32 FROM_FLOOR_TO_NODE = 300;
+	return here.y - (node.y - FROM_FLOOR_TO_NODE) > STEP && IsStepBetween(here, node, false);
 }
 
 bool IsBehindRail(CEntity& passenger, const QVec3& from, const QVec3& to, const BBox& box) {

@@ -18,6 +18,8 @@ inline constexpr i32 SIGHT_MASK = 0x5F;
 TraceResult TraceGround(const QVec3& from, const BBox& box);
 // Whether the level's ground rises by more than a step at once on the straight way to a node, as at a ledge or behind a trench.
 bool IsLedgeBetween(const QVec3& here, const QVec3& node);
+// Whether he would get to a node only down over an edge up which he can't step again.
+bool IsBelowEdge(const QVec3& here, const QVec3& node);
 
 // Whether the side of the boat, wagon or lift on which somebody stands is in his way. The level's geometry doesn't contain it.
 bool IsBehindRail(CEntity& passenger, const QVec3& from, const QVec3& to, const BBox& box);
