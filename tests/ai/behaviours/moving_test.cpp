@@ -286,6 +286,31 @@ TEST_CASE_FIXTURE(WalkGame, "A follower whose place is beyond the edge of their 
 	CHECK(static_cast<CTAIBaseBehavior*>(attack)->m_pMoveGoal == nullptr);
 }
 
+TEST_CASE_FIXTURE(WalkGame, "A follower looks for a way round the door behind which his leader stands, instead of running against it") {
+	auto& leader = static_cast<CActor&>(*Add(ET_ACTOR));
+	leader.SetName("leader", false);
+	Place(leader, {BEGIN + 3000, 0, 0});
+	hunter.enemy = nullptr;
+	hunter.localBox = {{-300, 0, -300}, {300, 1800, 300}};
+	for (const bool hasDoor : {false, true}) {
+		if (hasDoor) {
+			CEntity& door = *em.Create(ET_DOOREX);
+			door.m_dwState |= ESB_WORLD_BOX_VALID;
+			door.room = 0;
+			door.m_WorldBox = {{BEGIN + 900, 0, -2000}, {BEGIN + 1000, 1100, 2000}};
+			em.LinkToRooms(&door);
+		}
+		Place(hunter, {BEGIN, 0, 0});
+		CHECK(Run("follow followbehind run leader 1000", 0) == 0);
+		g_nAIFrame++;
+		CHECK(attack->Evaluate());
+		CHECK((static_cast<CTAIBaseBehavior*>(attack)->m_pMoveGoal != nullptr) == hasDoor);
+		attack->Stop();
+		DeleteBehavior(attack);
+		attack = nullptr;
+	}
+}
+
 struct BridgeGame : WalkGame {
 	BridgeGame() : WalkGame("box -30000 0 800  0 1000 900\nbox -30000 0 -900  0 1000 -800\n") {} // its rails
 };

@@ -234,6 +234,7 @@ void CTAIBFollow::Rest(bool holds) {
 
 void CTAIBFollow::ChooseState(const CEntity& leader) {
 	static constexpr f32 THERE = 50, LAST_STEP = 300, STEP = 300;
+	static constexpr f32 ALMOST_ALL_THE_WAY = 0.95f; // past doors; the graph leads round locked ones
 	if (m_pActor->m_pShadow && m_pActor->m_pShadow->GetPassengerData()) {
 		SetState(WAIT); // he rides, perhaps beside his leader, and keeps his seat
 		return;
@@ -264,7 +265,8 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 	bool isFar = distance > FAR || m_bCutOff;
 	if (m_bPosted || (isStanding && isNear)) { // from open stairs the straight way to a post leads over their side
 		const bool goesStraight = m_eState == EXACT_MOVE && m_fNearSince >= 0; // to the same place: so he does to the end, not to and fro
-		isFar = m_bBeyondEdge || (!goesStraight && !CanLeavePath(m_vSpot));
+		const bool isFree = CanLeavePath(m_vSpot) && CanWalkStraight(m_vSpot, ET_DOOR | ET_DOOREX, ALMOST_ALL_THE_WAY);
+		isFar = m_bBeyondEdge || (!goesStraight && !isFree);
 	}
 	const bool givesUp = GivesUp(leader);
 	const bool isAboard = isFar && (IsOnSamePlatform(m_vSpot) || IsOnSamePlatform(leader.origin)); // his place may be beyond its edge
