@@ -1,4 +1,5 @@
 // Behaviours that fight from a place, hand to hand, and on the way.
+#include "game/ai/behaviours/attack/stay_attack.h"
 #include "game/creatures/monster.h"
 #include "tests/ai/behaviours/behavior_game.h"
 #include "tests/ai/behaviours/cover_game.h"
@@ -18,6 +19,22 @@ TEST_CASE_FIXTURE(HuntGame, "A fighter who is hit goes to another place") {
 	hunter.m_dwActorState |= AISS_ALARM;
 	attack->Evaluate();
 	CHECK(static_cast<CTAIBaseBehavior*>(attack)->m_pPath);
+}
+
+TEST_CASE_FIXTURE(HuntGame, "On his way to an enemy he takes the first place that he finds, instead of searching again") {
+	struct Approach : CTAIBStayAttack {
+		static void Begin(CBehavior& fight) { static_cast<CTAIBStayAttack&>(fight).*(&Approach::m_nState) = APPROACH; }
+	};
+	CHECK(Run("distancestayattack 1 0 3000", 0) == 0);
+	Approach::Begin(*attack);
+	Place(hunter, {BEGIN + 3 * STEP, 0, 0});
+	hunter.m_nAlarmType = eatDamage; // there he can't stay
+	hunter.m_dwActorState |= AISS_ALARM;
+	g_nAIFrame++;
+	const u32 searches = ground.searchStamp;
+	CHECK(attack->Evaluate());
+	CHECK(static_cast<CTAIBaseBehavior*>(attack)->m_pPath);
+	CHECK(ground.searchStamp == searches + 1);
 }
 
 TEST_CASE_FIXTURE(HuntGame, "On the way to a node he follows the path, and then goes straight to it") {

@@ -116,12 +116,17 @@ void CTAIBStayAttack::SelectState(State forced) {
 				return;
 			}
 		}
-		m_vStart = m_pActor->origin;
-		StayFor(Between(15, 27));
+		TravelAlongPath();
 	} else {
 		StayFor(Between(1, 3));
 	}
 	m_fStateDuration *= forced != CHOOSE ? 2 : 1;
+}
+
+void CTAIBStayAttack::TravelAlongPath() {
+	m_nState = TRAVEL;
+	m_vStart = m_pActor->origin;
+	StayFor(Between(15, 27));
 }
 
 bool CTAIBStayAttack::LeaveBadPlace() {
@@ -326,7 +331,7 @@ void CTAIBStayAttack::CheckPosition() {
 	if (!CurrentPositionIsBad() && EndSubBehavior(STOP_NOW, false)) {
 		SelectState(STAY);
 	} else if (FindNewPath(true) && EndSubBehavior(STOP_NOW, false)) {
-		SelectState(TRAVEL);
+		TravelAlongPath(); // a second search so soon wouldn't test whether he can shoot from there
 	}
 }
 

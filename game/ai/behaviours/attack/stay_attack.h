@@ -63,6 +63,7 @@ private:
 	void ProcessTravel();
 	void CheckPosition(); // while he approaches
 	void StayFor(f32 seconds);
+	void TravelAlongPath();
 	bool CanShootDucked();
 	void StepOutOfFriend();
 	bool StepOutOf(const CMonster& other);
