@@ -57,7 +57,8 @@ bool CTAIBShotingFromCover::IsFarFromCover() const {
 	i32 nearer = 0;
 	for (i32 slot : g_pAIManager->m_Monsters) {
 		CMonster& other = *g_pAIManager->m_Monsters[slot];
-		nearer += &other != m_pActor && !other.IsDying() && LevelDistance(other.origin, m_vCoverPoint) < way;
+		const bool isThere = !(other.dwFlags & EF_HIDDEN) && !other.IsDying() && Distance(other.origin, m_vCoverPoint) < way;
+		nearer += &other != m_pActor && isThere;
 	}
 	return way > m_fLeash * std::sqrt(f32(nearer)); // the area grows with their number
 }
