@@ -316,6 +316,9 @@ void CMonsterShadow::StayOnEdge(const CPhysicGeom& contact) {
 	}
 	const QVec3 start = ToGame(VectorToGame(m_vLastBodyPos)) + m_vLiftSpeed * g_pSysTimer->df, place = GetBodyPosition();
 	const QVec3 wish = Flattened(m_nMoveMode == MSJM_EXACT ? m_vTarget - start : m_vMoveDir * m_fMoveSpeed + m_vSideDir * m_fSideSpeed);
+	if (m_pEntity->m_dwType == ET_PLAYER && wish != QVec3{}) {
+		return; // he squeezes past somebody
+	}
 	const auto getOwn = [&](const QVec3& motion) { return wish * std::max(Dot(motion, wish), 0.0f); };
 	const QVec3 way = {place.x - start.x, 0, place.z - start.z}, own = getOwn(way), push = way - own, feet = place - m_vOffset;
 	if (VectorLength(push) < TREMBLES || !IsEdge(feet, Normalized(push) * STOPS)) {
