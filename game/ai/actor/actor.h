@@ -848,6 +848,8 @@ private:
 	void EndOwnBehavior();
 };
 
+// Scenes place their figures as they like, for example one in the arms of another. Whoever staggers after an explosion isn't posed.
+bool IsInScene(const CEntity& entity);
 // The name of an EMoveType.
 const char* GetBodyModeName(i32 moveType);
 // The direction of an angle relative to the legs: 1 ahead, 2 back, 3 and 4 to the sides, 0 in between.

@@ -172,8 +172,7 @@ void CActor::RequestExactRun() {
 	windowEnd = g_fAITime + WINDOW;
 }
 
-// Scenes place their figures as they like, for example one in the arms of another. Whoever staggers after an explosion isn't posed.
-static bool IsInScene(const CEntity& entity) {
+bool IsInScene(const CEntity& entity) {
 	const auto* actor = entity.m_dwType == ET_ACTOR ? static_cast<const CActor*>(&entity) : nullptr;
 	const bool isPosed = actor && actor->m_iForcedAnimIndexLo != -1 && !(actor->m_dwActorState & AISS_SHELLSHOCKED);
 	return isPosed || (actor && (actor->m_dwActorState & AISS_SCRIPTDRIVEN));

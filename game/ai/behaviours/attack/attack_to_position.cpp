@@ -346,7 +346,8 @@ bool CTAIBAttackToPosition::MoveExactly() {
 		m_vTarget = marker->origin; // it may be on a boat
 	}
 	const bool follows = m_bMovingTarget && !m_pActor->AIR_IsPlaceTaken(m_vTarget); // somebody who walks
-	const QVec3 goal = IsPrecise() || follows ? m_vTarget : FindFreePlace(*m_pActor, m_vTarget);
+	const QVec3 place = IsPrecise() ? FindExactPlace(*this, m_vTarget) : FindFreePlace(*m_pActor, m_vTarget);
+	const QVec3 goal = follows ? m_vTarget : place;
 	const QVec3 step = PassOthers(*this, goal);
 	const bool isPushing = IsPrecise() && !m_bMovingTarget && PushAwayFrom(*this, m_vTarget); // who stands idly at his marker
 	const CPhysicShadow* body = m_pActor->GetMover();

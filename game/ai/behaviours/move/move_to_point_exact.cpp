@@ -129,12 +129,12 @@ bool CTAIBMoveToPointExact::StepOn() {
 	const CEntity* marker = m_Marker.Get();
 	const bool isPerson = marker && (marker->m_dwType & ET_MONSTER); // whom he would push ahead for ever
 	const bool isPushing = !isPerson && PushAwayFrom(*this, m_vTarget);
-	const QVec3 step = FindStepRoundVehicle(m_pActor->origin, m_vTarget);
+	const QVec3 goal = FindExactPlace(*this, m_vTarget), step = FindStepRoundVehicle(m_pActor->origin, goal);
 	const bool wentRound = std::exchange(m_bGoesRound, step != m_vTarget);
 	if (m_bGoesRound || wentRound) {
 		TurnForSteps(step);
 	}
-	if (ApplyMoveDirection(step, !m_bGoesRound) || m_bGoesRound || isPushing) {
+	if (ApplyMoveDirection(step, step == goal) || step != goal || isPushing) {
 		FightOn();
 		const bool isHeldUp = IsHeldUp();
 		if (isHeldUp || HasMissedDoorway(m_vTarget)) {

@@ -26,7 +26,7 @@ private:
 	bool m_bHasTarget = false;
 	bool m_bFixedPoint = false;
 	bool m_bLastSteps = false;
-	bool m_bGoesRound = false; // a parked vehicle
+	bool m_bGoesRound = false; // a parked vehicle, or to a place beside the target
 	Manner m_eManner = FORWARD;
 	ETravelGait m_eLastGait = TG_AUTO; // that keeps the gait
 	// How it was when the last steps began; files hold it, and nothing uses it.

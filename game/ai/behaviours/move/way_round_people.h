@@ -22,6 +22,8 @@ bool PushAwayFrom(const CTAIBaseBehavior& walker, const QVec3& place);
 // Where to stop for who is sent to a place: there, or at the nearest one beside who stands there already, or will be there first. Ask again
 // on each step. Who is farther from it than "inside" doesn't take it. Who follows somebody has other wishes: CTAIBFollow::FindPlaceBeside.
 QVec3 FindFreePlace(CActor& actor, const QVec3& place, f32 inside = 400);
+// The same for who is sent exactly there: he stops beside the place only if somebody plays a scene or works there, who keeps it.
+QVec3 FindExactPlace(const CTAIBaseBehavior& walker, const QVec3& place);
 // Whether others stand at the place, so that the nodes would lead him into those who have gathered there.
 bool IsBeforeOthers(const CTAIBaseBehavior& walker, const QVec3& place);
 // The next of his last, straight steps to the place, past vehicles and people. In this frame nobody turns him away, and he pushes nobody.

@@ -18,6 +18,7 @@ public:
 	void FillEventInfo() override;
 	TText GetDebugInfo() override { return ""; }
 	void AddCompositeState(const char* command, f32 duration) override;
+	bool LeadsToScene() const; // with the next step
 
 private:
 	static constexpr u32 MAX_STATES = 16;
