@@ -90,11 +90,18 @@ QVec3 CTAIBaseBehavior::GetPlaceOnLink() const {
 	return from + way * std::clamp(walked, 0.0f, 1.0f);
 }
 
-// Whether he will be below a ledge in a moment, up which he can't step again, such as the edge of a railway platform.
+// Whether he will be below a ledge in a moment, up which he can't step again, such as the edge of a railway platform. Two steps of stairs may
+// lead down as far.
 static bool LeadsDownLedge(const CActor& actor, const QVec3& way) {
 	static constexpr f32 AHEAD = 700, LEVEL = 0.95f, REACH = 900, STEP = 400; // REACH: how far down IsInTheAir looks
+	static constexpr QVec3 KNEE = {0, 600, 0};
+	const QVec3 &here = actor.origin, ahead = Normalized(QVec3{way.x, 0, way.z}) * AHEAD;
 	const QVec3 raise = {0, actor.m_vGroundNormal.y > LEVEL ? REACH - STEP : 0, 0};
-	return IsInTheAir(actor.origin + raise + Normalized(QVec3{way.x, 0, way.z}) * AHEAD);
+	if (!IsInTheAir(here + raise + ahead)) {
+		return false;
+	}
+	const f32 middle = TraceGround(here + KNEE + ahead / 2, {}).end.y, end = TraceGround(here + KNEE + ahead, {}).end.y;
+	return here.y - middle > STEP || middle - end > STEP;
 }
 
 // The place on his link right before that goes up, where stairs begin.
@@ -216,6 +223,19 @@ bool CTAIBaseBehavior::WillLeap() const {
 	return false;
 }
 
+// Before somebody, or between him and a wall, he could try one side after the other for ever. The centre follows him as if on a leash, and so
+// comes to rest in the middle of his steps.
+bool CTAIBaseBehavior::StepsToAndFro() {
+	static constexpr f32 LEASH = 800, PATIENCE = 2.5f;
+	const f32 distance = LevelDistance(m_pActor->origin, m_vStayCentre);
+	if (distance > LEASH) {
+		m_vStayCentre = m_pActor->origin + (m_vStayCentre - m_pActor->origin) * (LEASH / distance);
+		m_flStayTime = 0;
+	}
+	m_flStayTime += g_fAIFrameTime;
+	return m_flStayTime > PATIENCE;
+}
+
 bool CTAIBaseBehavior::SteerToPoint(const QVec3& point) {
 	static constexpr f32 ARRIVED = 0.001f, WEAK = 0.01f, JOSTLED = 1; // JOSTLED: seconds
 	if (m_pActor->m_pShadow) {
@@ -232,7 +252,7 @@ bool CTAIBaseBehavior::SteerToPoint(const QVec3& point) {
 		const bool isHeld = m_pCurrent && (m_pCurrent->flags & NNF_EXACT);
 		if (!(m_dwState & (AIBS_DONTCHECKOBSTACLE | AIBS_DOORCHECKOBSTACLE)) && !isHeld) {
 			m_pActor->m_bWalksOverSteps = m_pLink && (m_pLink->flags & NLF_DIFF);
-			m_pActor->m_bGoesThroughOthers = m_flHeldUpFor > JOSTLED;
+			m_pActor->m_bGoesThroughOthers = m_flHeldUpFor > JOSTLED || StepsToAndFro();
 			m_vObstacleForce = m_pActor->GetObstacleForce();
 		}
 		SetState(AIBS_OBSTACLE, m_vObstacleForce.x + m_vObstacleForce.y + m_vObstacleForce.z > 1);

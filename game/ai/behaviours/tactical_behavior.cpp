@@ -307,10 +307,10 @@ void CTAIBaseBehavior::ArchiveMovement(CMedia& media) {
 	ArchiveEach(media, m_flReloadDelayUntil, m_flFireLineCosine);
 	ArchiveEach(media, m_vObstacleForce, m_vTargetForce, m_vResultForce, m_vTargetPoint, m_vWantedTargetPoint);
 	media.Archive(m_flTargetPointSpeed);
-	ArchiveEach(media, m_vReserved3, m_vMovePoint);
+	ArchiveEach(media, m_vStayCentre, m_vMovePoint);
 	media.Archive(m_flMovePointDistance);
 	media.Archive(m_nReserved10);
-	ArchiveEach(media, m_flReserved12, m_flHeldUpFor);
+	ArchiveEach(media, m_flStayTime, m_flHeldUpFor);
 	media.Archive(m_vLastPlace);
 	ArchiveEach(media, m_flWaitsSince, m_flBlockedSince);
 	media.Archive(m_nReserved16);

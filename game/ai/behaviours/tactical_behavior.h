@@ -149,6 +149,7 @@ public:
 	static bool LeadsOverEdge(const QVec3& here, const QVec3& way); // no ground where he will be in a moment
 	// Has he got nowhere for some seconds? Ask in each frame in which he walks.
 	bool IsHeldUp();
+	bool StepsToAndFro();                             // the same for who does get on, but back again
 	CEntity* GetOccupant(const TNavNode& node) const; // who else has taken it; null for his enemy
 	bool IsBeyondLink() const;
 	bool IsOnOtherLevel() const; // than his link
@@ -306,9 +307,9 @@ public:
 	QVec3 m_vResultForce; // the sum of the two: where he goes
 	QVec3 m_vTargetPoint; // to which he steers
 	QVec3 m_vWantedTargetPoint;
-	f32 m_flTargetPointSpeed = 10;      // speed at which one approaches the other, a second
-	TNavNode* m_pTrackedNode = nullptr; // whose target point that is
-	QVec3 m_vReserved3;
+	f32 m_flTargetPointSpeed = 10;                                // speed at which one approaches the other, a second
+	TNavNode* m_pTrackedNode = nullptr;                           // whose target point that is
+	QVec3 m_vStayCentre;                                          // the place near which he has been all the time
 	f32 m_flAttackBlockedSince = std::numeric_limits<f32>::max(); // while the enemy is in sight
 	f32 m_flFarDistance = 150;                                    // from this distance on ApplyMoveDirection lets him run
 	f32 m_flArriveRadius = 40;
@@ -316,7 +317,7 @@ public:
 	QVec3 m_vMovePoint;
 	f32 m_flMovePointDistance = -1;
 	u32 m_nReserved10 = 1;
-	f32 m_flReserved12 = 0;
+	f32 m_flStayTime = 0;     // how long he has been steering near m_vStayCentre
 	f32 m_flHeldUpFor = 0;    // how long he has been walking without getting on
 	QVec3 m_vLastPlace;       // where that began
 	i32 m_nWayOut = -1;       // after he was stuck, the node to which he must come before he goes on; -2 when he has been there

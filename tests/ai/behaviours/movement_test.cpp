@@ -169,6 +169,19 @@ TEST_CASE("Who has been pushed aside before a bridge goes back to its middle fir
 	CHECK(game.walker->m_vTargetPoint == node.pos);
 }
 
+TEST_CASE("Who has been pushed aside on wide stairs goes on down them there, instead of back to their middle") {
+	MovementGame game(
+		"box -20000 -500 -20000  1500 0 20000\nbox 1500 -800 -20000  1800 -300 20000\nbox 1800 -1100 -20000  20000 -600 20000\n");
+	game.DrawLine();
+	game.StartPath(3);
+	game.actor.m_vGroundNormal = {0, 1, 0};
+	game.MoveTo({1300, 0, 2000});
+	for (i32 frame = 0; frame < 2; frame++) {
+		CHECK(game.walker->SteerToNode(*game.walker->m_pCurrent));
+	}
+	CHECK(Normalized(game.walker->m_vResultForce).x > 0.2f);
+}
+
 TEST_CASE("Who has been led past the steps or the ramp of a platform goes back to their foot, instead of against its side") {
 	for (const u16 uneven : {u16(NLF_DIFF), u16(0)}) {
 		CAPTURE(uneven);
@@ -697,13 +710,20 @@ TEST_CASE_FIXTURE(MovementGame, "On his way through a door no obstacle turns him
 	}
 }
 
-TEST_CASE_FIXTURE(MovementGame, "Who has been stuck among others for a second goes through them") {
+TEST_CASE_FIXTURE(MovementGame, "Who has been stuck among others for a second, or steps to and fro between them, goes through them") {
 	DrawLine();
 	StartPath(3);
 	for (const f32 heldUpFor : {2.0f, 0.5f}) {
 		walker->m_flHeldUpFor = heldUpFor;
 		CHECK(walker->SteerToPoint(walker->m_pCurrent->pos));
 		CHECK(actor.m_bGoesThroughOthers == (heldUpFor > 1));
+	}
+	for (const f32 reach : {600.0f, 1000.0f}) {
+		for (i32 frame = 0; frame < 80; frame++) {
+			MoveTo({0, 0, frame / 10 % 2 ? reach : -reach});
+			CHECK(walker->SteerToPoint(walker->m_pCurrent->pos));
+		}
+		CHECK(actor.m_bGoesThroughOthers == (reach < 800));
 	}
 }
 

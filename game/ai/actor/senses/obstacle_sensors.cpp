@@ -180,7 +180,7 @@ static bool LeavesNoRoom(const CActor& actor, CEntity& other, const QVec3& push,
 	if (!person || (other.m_dwType == ET_PLAYER && !IsFriendParty(i32(person->m_nParty), i32(actor.m_nParty)))) {
 		return false;
 	}
-	if (actor.m_bGoesThroughOthers && other.m_dwType == ET_ACTOR) {
+	if (actor.m_bGoesThroughOthers) {
 		return true;
 	}
 	const auto isWalled = [](const QVec3& from, const QVec3& to) {
