@@ -321,6 +321,17 @@ box -1500 0 -2500  6000 200 -1600
 		game.host.RunFrames(1);
 	}
 	CHECK(game.actor->origin.x - other->origin.x > 600);
+	// While it moves, they don't push one another off its edge.
+	lift->SetAnim("aside", 0);
+	game.host.RunFrames(25);
+	other->SetOrigin(lift->origin + QVec3{-1000, 130, 0});
+	game.actor->SetOrigin(lift->origin + QVec3{-1200, 130, 0});
+	for (i32 i = 0; i < 50; i++) {
+		other->SeparateFrom(*game.actor);
+		game.actor->SeparateFrom(*other);
+		game.host.RunFrames(1);
+	}
+	CHECK(game.actor->origin.y > lift->origin.y);
 	other->Delete();
 	lift->SetAnim("default", 0);
 	game.actor->SetOrigin(QVec3{0, 130, 0});
