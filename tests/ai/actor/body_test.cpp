@@ -101,6 +101,11 @@ TEST_CASE("An actor inside another one, or with his legs in the other one's ches
 	player->m_pShadow->m_nInputUntil = GetGameTime() + 100;
 	game.actor->ComeOutOf(*player);
 	CHECK(!game.actor->IsDelay3Running());
+	// While he walks he would push the player ahead of him.
+	player->m_pShadow->m_nInputUntil = {};
+	game.actor->m_vVelocity = {1000, 0, 0};
+	game.actor->ComeOutOf(*player);
+	CHECK(!game.actor->IsDelay3Running());
 }
 
 TEST_CASE_FIXTURE(IdleMindGame, "An actor pushes a player ahead of him, unless he yields") {

@@ -315,6 +315,7 @@ TEST_CASE("Who is inside somebody who walks is pushed back out of him, but not o
 	CActor& other = *static_cast<CActor*>(g_pEM->FindEntityByName("other"));
 	other.AIC_WakeUp();
 	CHECK(std::fabs(GetPush(game, {0, 0, 1})) < 1);
+	CHECK(!game.actor->IsDelay3Running()); // or he would push him ahead
 	other.m_vVelocity = {0, 0, 1000};
 	CHECK(GetPush(game, {0, 0, 1}) > 100);
 	other.m_iForcedAnimIndexLo = 0;

@@ -220,10 +220,11 @@ void CActor::LetPlayersThrough() {
 	}
 }
 
+static constexpr f32 PASSES = 500; // who is faster doesn't stand
+
 // Doesn't count who only passes by or is hidden, nor a player who presses against a door there: he would be thrown to and fro.
 static bool StandsAt(const CMonster& creature, const QVec3& place) {
 	static constexpr f32 INSIDE = 400, HIGH = 1000; // HIGH: he may lie on a crate
-	static constexpr f32 PASSES = 500;
 	const QVec3 way = creature.origin - place;
 	if (creature.m_dwType == ET_PLAYER && creature.m_pShadow && GetGameTime() < creature.m_pShadow->m_nInputUntil) {
 		return false;
@@ -256,9 +257,10 @@ bool CActor::StandsInFigure() const {
 	return false;
 }
 
-// He would push somebody who passes ahead of him. The lorry that he drives belongs to him: the two would slide down a slope.
+// While he walks he would push the other one ahead of him. The lorry that he drives belongs to him: the two would slide down a slope.
 void CActor::ComeOutOf(const CMonster& other) {
-	if (!IsMoving() && other.m_Link.Get() != this && StandsAt(other, origin) && m_pShadow && m_pShadow->m_nMoveMode == MSJM_GROUND_MOVING) {
+	const bool stands = VectorLength(m_vVelocity) < PASSES, isOnFeet = m_pShadow && m_pShadow->m_nMoveMode == MSJM_GROUND_MOVING;
+	if (stands && isOnFeet && other.m_Link.Get() != this && StandsAt(other, origin)) {
 		SeparateFrom(other);
 	}
 }

@@ -243,7 +243,8 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish) {
 		if (KeepsSeat(*met)) {
 			return false; // physics would throw the actor back again and again
 		}
-		staysInside = !actor.SeparateFrom(*met);
+		const bool wouldPushHim = IsStandingActor(*met) && Dot(met->origin - actor.origin, wish) > 0; // ahead, for some metres
+		staysInside = wouldPushHim || !actor.SeparateFrom(*met);
 		back = GetWayApart(actor, *met, back);
 	}
 	m_fHitDistance = hit.fraction * length;
