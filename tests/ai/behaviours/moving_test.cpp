@@ -35,6 +35,13 @@ TEST_CASE_FIXTURE(WalkGame, "A new plan for the last link doesn't end the walk")
 	attack->SignalEnemyChanged(); // makes him plan again
 	g_nAIFrame++;
 	CHECK(attack->Evaluate());
+	Place(hunter, flag.origin + QVec3{0, 0, 900}); // he has made room for somebody, and lost his way
+	auto& walk = static_cast<CTAIBaseBehavior&>(*attack);
+	walk.ReleasePath();
+	walk.m_pCurrent = nullptr;
+	g_nAIFrame++;
+	CHECK(!attack->Evaluate());
+	CHECK(attack->TakeResult() == ebrGoalReached);
 }
 
 TEST_CASE_FIXTURE(WalkGame, "He stops beside somebody who stands at his goal") {
@@ -179,7 +186,7 @@ TEST_CASE_FIXTURE(BehaviorGame, "He looks at the entity that his line names") {
 TEST_CASE_FIXTURE(WalkGame, "A follower stops behind his leader and faces him") {
 	flag.angles.heading = 180; // he comes from behind
 	CHECK(Run("follow followbehind run flag 1000", 30) == 0);
-	const QVec3 spot = flag.origin + QVec3{1000, 0, 0};
+	const QVec3 spot = flag.origin + QVec3{-700, 0, 1200};
 	CHECK(Distance(hunter.origin, spot) < 300); // he steps 250 a frame here
 	Place(hunter, spot + QVec3{0, 0, 20});
 	CHECK(attack->Evaluate());

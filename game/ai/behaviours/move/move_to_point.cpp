@@ -248,10 +248,10 @@ CTAIBMoveToPoint::Way CTAIBMoveToPoint::FollowPath(bool isPrecise) {
 	}
 	m_pCurrent = m_pActor->GetFrameNode();
 	if (m_pCurrent == m_pMoveGoal) {
-		if (isPrecise) {
+		if (isPrecise || m_eTarget == MARKER) {
 			return Way::ARRIVED;
 		}
-		m_pCurrent = nullptr; // the target may still move away
+		m_pCurrent = nullptr; // a friend may still move away
 		return Way::GOES_ON;
 	}
 	if (!m_pCurrent) {
