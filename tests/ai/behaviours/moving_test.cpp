@@ -186,7 +186,7 @@ TEST_CASE_FIXTURE(BehaviorGame, "He looks at the entity that his line names") {
 TEST_CASE_FIXTURE(WalkGame, "A follower stops behind his leader and faces him") {
 	flag.angles.heading = 180; // he comes from behind
 	CHECK(Run("follow followbehind run flag 1000", 30) == 0);
-	const QVec3 spot = flag.origin + QVec3{-700, 0, 1200};
+	const QVec3 spot = flag.origin + QVec3{1000, 0, 0};
 	CHECK(Distance(hunter.origin, spot) < 300); // he steps 250 a frame here
 	Place(hunter, spot + QVec3{0, 0, 20});
 	CHECK(attack->Evaluate());
