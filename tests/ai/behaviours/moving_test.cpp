@@ -318,6 +318,23 @@ TEST_CASE_FIXTURE(WalkGame, "A follower looks for a way round the door behind wh
 	}
 }
 
+struct JettyGame : WalkGame {
+	JettyGame() : WalkGame("box -30000 0 1500  30000 900 3500\n") {}
+};
+
+TEST_CASE_FIXTURE(JettyGame, "A follower takes the way onto a high jetty on which his leader walks, instead of running along below it") {
+	auto& leader = static_cast<CActor&>(*Add(ET_ACTOR));
+	leader.SetName("leader", false);
+	leader.m_vVelocity = {3000, 0, 0};
+	Place(leader, {BEGIN + 3000, 900, 2000});
+	hunter.enemy = nullptr;
+	Place(hunter, {BEGIN + 1000, 0, 1000});
+	CHECK(Run("follow followbehind run leader 1500", 0) == 0);
+	g_nAIFrame++;
+	CHECK(attack->Evaluate());
+	CHECK(static_cast<CTAIBaseBehavior*>(attack)->m_pMoveGoal != nullptr);
+}
+
 struct BridgeGame : WalkGame {
 	BridgeGame() : WalkGame("box -30000 0 800  0 1000 900\nbox -30000 0 -900  0 1000 -800\n") {} // its rails
 };

@@ -90,7 +90,8 @@ f32 CTAIBFollow::GetLedge(const QVec3& place) const {
 	return 0;
 }
 
-// Whether the straight way there leads down an edge, such as the open side of stairs. He steps over a chink, unless he is at its rim.
+// Whether the straight way there leads down an edge, such as the open side of stairs, or ends below the place, as beside a jetty. He steps
+// over a chink, unless he is at its rim.
 bool CTAIBFollow::IsBeyondEdge(const QVec3& place) const {
 	static constexpr f32 STRIDE = 250, EDGE = 450, STEP = 350, CHINK = 750; // such as beside a boat
 	const QVec3 &here = m_pActor->origin, way = {place.x - here.x, 0, place.z - here.z};
@@ -114,7 +115,7 @@ bool CTAIBFollow::IsBeyondEdge(const QVec3& place) const {
 			return true;
 		}
 	}
-	return gap > 0;
+	return gap > 0 || (ground != -FLT_MAX && place.y - ground > JUMP);
 }
 
 // Where the graph has no way: from a platform without steps, or out of a basin.
