@@ -210,6 +210,7 @@ private:
 	// --- The ground, and ladders in reach (monster_shadow_contacts.cpp) ---
 	void UpdateContacts();
 	void TestGroundBelow();
+	CEntity* FindGroundEntity() const;
 	void ProbeGround();
 	bool IsTakingOff() const; // has jumped or been thrown up, but still counts as on the ground
 	void RideObject();

@@ -131,8 +131,22 @@ static QVec3 GetSpeed(dxBody* lift) {
 	return ToGame(VectorToGame(dBodyGetLinearVel(lift)));
 }
 
+// Whoever stands close to the edge of a lift that goes down touches the floor beside it last, and would hang there.
+CEntity* CMonsterShadow::FindGroundEntity() const {
+	CEntity* touched = PhysicUserDataGetEntity(PhysicIdToUserData(m_nGroundId, true));
+	CEntity* lift = m_dwPrevContacts & SHC_ON_LIFT ? m_nLift.Get() : nullptr;
+	dxBody* body = lift && !touched && m_fMoveSpeed == 0 && m_fSideSpeed == 0 ? GetLiftBody(*lift) : nullptr;
+	const f32 sinks = body ? -GetSpeed(body).y : 0;
+	if (sinks <= 0) {
+		return touched;
+	}
+	GroundRay ray(*m_pEntity, m_Template.groundtraceadd + 2 * sinks * g_pSysTimer->df, 0);
+	ray.Trace(lift);
+	return IsTraceHit(ray.result) ? lift : touched;
+}
+
 void CMonsterShadow::ProbeGround() {
-	CEntity* ground = PhysicUserDataGetEntity(PhysicIdToUserData(m_nGroundId, true));
+	CEntity* ground = FindGroundEntity();
 	dxBody* lift = ground && ground->m_dwType == ET_CUSTOM ? GetLiftBody(*ground) : nullptr;
 	// Who has just landed on a lift that goes down is still above it, and a fast train is already ahead of where he was.
 	const QVec3 moves = lift ? GetSpeed(lift) * (2 * g_pSysTimer->df) : QVec3{};

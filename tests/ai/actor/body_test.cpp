@@ -177,6 +177,9 @@ key 60  0 300 0  0 90 0
 animation low frames 2
 key 0  0 300 0
 key last  0 300 0
+animation sink frames 61 rate 30
+key 0  0 300 0
+key 60  0 0 0
 animation high frames 2
 key 0  0 3000 0
 key last  0 3000 0
@@ -284,6 +287,14 @@ box -1500 0 -2500  6000 200 -1600
 	game.host.RunFrames(50);
 	CHECK(player->origin.y > lift->origin.y);
 	CHECK(game.actor->origin.x < 1200);
+	lift->SetAnim("low", 0);
+	game.host.RunFrames(10);
+	// Who stands on it close to the quay goes down with it, instead of hanging there.
+	game.actor->SetOrigin(lift->origin + QVec3{0, 130, -1400});
+	game.host.RunFrames(60);
+	lift->SetAnim("sink", 0);
+	game.host.RunFrames(120);
+	CHECK(game.actor->origin.y < 50);
 	lift->SetAnim("low", 0);
 	player->SetOrigin({1000, 430, 0});
 	game.host.RunFrames(10);
