@@ -277,11 +277,17 @@ static void HoldOnLink(CActor& actor, const QVec3& from, const QVec3& to) {
 	actor.AIC_SetMoveSegment(to + shift, from + shift);
 }
 
-// The node on a lift, on which he waits until it has taken him to the height of the next one.
+// The node on a lift, on which he waits until that has taken him to the height of the next one, or down to this one.
 const TNavNode* CTAIBaseBehavior::GetLiftNode() const {
 	static constexpr f32 NODE_HEIGHT = 300, STEP = 400;
-	const bool isBelow = m_pLink && m_pPrevious && m_pCurrent->pos.y - NODE_HEIGHT - m_pActor->origin.y > STEP;
-	return isBelow && LeadsUpByLift(*m_pPrevious, *m_pCurrent) ? m_pPrevious : nullptr;
+	if (!m_pLink || !m_pPrevious) {
+		return nullptr;
+	}
+	const f32 rise = m_pCurrent->pos.y - NODE_HEIGHT - m_pActor->origin.y;
+	if (rise > STEP && LeadsUpByLift(*m_pPrevious, *m_pCurrent)) {
+		return m_pPrevious;
+	}
+	return rise < -STEP && LeadsUpByLift(*m_pCurrent, *m_pPrevious) ? m_pCurrent : nullptr;
 }
 
 // Perhaps nobody starts it. Once somebody has found that out, the others soon look for another way, too. While it carries him, he can wait.
@@ -290,7 +296,8 @@ void CTAIBaseBehavior::WaitForLift() {
 	UpdateNodeTime();
 	const bool isCarried = Distance(m_pActor->origin, m_pActor->m_vFrameStartOrigin) > CARRIES * g_fAIFrameTime;
 	m_flLiftWait = isCarried ? 0 : m_flLiftWait + g_fAIFrameTime;
-	if (m_flLiftWait > (m_pLink->badCount < SHUNNED ? PATIENCE : SHORT)) {
+	const bool leadsDown = LeadsUpByLift(*m_pCurrent, *m_pPrevious); // then they shun it anyway
+	if (m_flLiftWait > (leadsDown || m_pLink->badCount < SHUNNED ? PATIENCE : SHORT)) {
 		m_flLiftWait = 0;
 		ShunLift();
 	}
@@ -299,11 +306,14 @@ void CTAIBaseBehavior::WaitForLift() {
 // Whether he has come to a gap that a boat, lift or drawbridge is to close. He may always walk down from a ledge, and step over a chink,
 // such as the one between a quay and a boat that lies there.
 bool CTAIBaseBehavior::IsPlatformAway() const {
-	static constexpr f32 AHEAD = 700, STEP = 100, CHINK = 800, LEDGE = 600;
+	static constexpr f32 AHEAD = 700, STEP = 100, CHINK = 800, LEDGE = 600, HIGHER = 500;
 	if (!m_pLink || !m_pPrevious || (m_pLink->flags & (NLF_COOL | NLF_CLIMB | NLF_JUMP)) != NLF_COOL) {
 		return false;
 	}
 	const QVec3 &here = m_pActor->origin, &next = m_pCurrent->pos, onLink = GetPlaceOnLink();
+	if (LeadsUpByLift(*m_pCurrent, *m_pPrevious)) {
+		return IsInTheAir({next.x, here.y + HIGHER, next.z}); // a lift that sinks is soon too low to step onto
+	}
 	const f32 left = std::max(LevelDistance(onLink, next), 1.0f);
 	const auto isGap = [&](f32 ahead) {
 		const f32 share = std::min(ahead / left, 1.0f);
@@ -336,7 +346,7 @@ static void KeepOnLink(const CActor& actor, const TNavNode* previous, const TNav
 bool CTAIBaseBehavior::SteerAlongPath() {
 	static constexpr f32 ON_THE_LIFT = 300;
 	const TNavNode* lift = GetLiftNode();
-	const bool isAway = !lift && IsPlatformAway();
+	const bool isAway = lift != m_pPrevious && IsPlatformAway();
 	if (lift || isAway) {
 		WaitForLift();
 	}

@@ -417,6 +417,27 @@ TEST_CASE("Who has come up by lift steps off it, and who was stuck there can tak
 	CHECK(game.walker->IsNodeReached(game.ground.nodes[1]));
 }
 
+TEST_CASE("Without stairs he waits for a lift down, and stays on it until it is there") {
+	const std::string floor = "box -9000 2900 -5000  -1450 3000 5000\n", lift = "box -1400 2900 -1400  1400 3000 1400\n";
+	for (const bool isUp : {false, true}) {
+		MovementGame game((isUp ? floor + lift : floor).c_str());
+		game.Draw({{0, 300, 0}, {-2700, 3300, 0}}, {{0, 1, NLF_COOL}, {1, 0, NLF_COOL}});
+		game.MakeRoom();
+		game.ground.IndexNodes(false);
+		game.MoveTo({-2700, 3000, 0});
+		game.StartPath(0, 1);
+		game.walker->ApplyPathStep();
+		const auto walksAt = [&](const QVec3& place) {
+			game.MoveTo(place);
+			CHECK(game.walker->PassNode() == (place.y == 0));
+			return place.y > 0 && game.walker->MoveAlongPath(false) && (game.actor.m_dwActorControl & AICS_MOVE);
+		};
+		CHECK(walksAt({-2400, 3000, 0}) == isUp);
+		CHECK(!walksAt({0, 3000, 0}));
+		CHECK(!walksAt({0, 0, 0}));
+	}
+}
+
 TEST_CASE("A ferry counts as working as long as it moves, however long he waits for it and rides on it") {
 	MovementGame game("box -20000 -500 -20000  1000 0 20000\n");
 	game.Draw({{0, 300, 0}, {60000, 300, 0}}, {{0, 1, NLF_COOL}});
