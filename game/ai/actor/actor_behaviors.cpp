@@ -71,12 +71,13 @@ bool CActor::ComesAlong(const CEntity& who, const CEntity& other) {
 // --- Changing it
 
 bool CActor::AIT_SetBehavior(i32 type, const char* line) {
-	if (!m_pMaster || (m_dwState & ESB_DYING)) {
+	if ((!m_pMaster && !IsScriptDriven()) || (m_dwState & ESB_DYING)) {
 		return false;
 	}
 	const bool takesPostponed = type == -1 && (!line || !*line);
 	CBehavior* root = GetRunningBehavior();
-	if (root && !root->CanBeInterrupted(STOP_NOW)) {
+	const bool mustWait = IsScriptDriven() || (root && !root->CanBeInterrupted(STOP_NOW)); // in a scene he has no squad to obey
+	if (mustWait) {
 		CBehavior* behavior = takesPostponed ? nullptr : CreateBehaviorFromString(type, line);
 		if (behavior && behavior == root) {
 			return true;

@@ -239,13 +239,16 @@ void CActor::EH_EnemyDetected(CEvent* event) {
 // --- Type and behaviour
 
 void CActor::EH_SetMonsterType(CEvent* event) {
-	if (m_pMaster && g_pAIManager && event->args.count > 0) {
-		const i32 type = g_pAIManager->m_Brain.FindMonsterType(event->args.GetString(0));
-		if (type != -1) {
-			m_pMaster->RequestFriendType(m_nMasterSlot, type);
-		} else {
-			gm->Warning(0, "Bad monster type %s; actor %s", event->args.GetString(0), GetPrintName());
-		}
+	if (!g_pAIManager || event->args.count < 1 || (!m_pMaster && !IsScriptDriven())) {
+		return;
+	}
+	const i32 type = g_pAIManager->m_Brain.FindMonsterType(event->args.GetString(0));
+	if (type == -1) {
+		gm->Warning(0, "Bad monster type %s; actor %s", event->args.GetString(0), GetPrintName());
+	} else if (m_pMaster) {
+		m_pMaster->RequestFriendType(m_nMasterSlot, type);
+	} else {
+		m_nMonsterType = type; // his next squad takes it over
 	}
 }
 
@@ -263,7 +266,7 @@ void CActor::EH_SetMetaMonsterType(CEvent* event) {
 }
 
 void CActor::EH_SetBehavior(CEvent* event) {
-	if (m_pMaster && event->args.count > 0) {
+	if (event->args.count > 0) {
 		AIT_SetBehavior(-1, event->args.GetString(0));
 	}
 }
