@@ -160,17 +160,21 @@ TEST_CASE_FIXTURE(WalkGame, "An exact walker ends at the place itself") {
 	CHECK(hunter.m_BodyYaw.target == 90);
 }
 
-TEST_CASE_FIXTURE(BehaviorGame, "A wanderer turns from time to time, and a sleeper never") {
+TEST_CASE_FIXTURE(BehaviorGame, "A sleeper never turns") {
 	actor.m_LegsYaw.current = actor.m_LegsYaw.target = 0;
 	Start("sleep");
 	CHECK(Play(200) == 200);
 	CHECK(actor.m_LegsYaw.target == 0);
-	Start("simplemove");
-	CHECK(Play(50) == 50);
-	CHECK(actor.m_LegsYaw.target == 0);
-	CHECK(Play(60) == 60);
-	const f32 turn = actor.m_LegsYaw.target;
+}
+
+TEST_CASE_FIXTURE(WalkGame, "A wanderer turns from time to time") {
+	CHECK(Run("simplemove", 1) == 0);
+	CHECK(hunter.m_LegsYaw.target == 0);
+	g_fAITime += 10;
+	CHECK(GoOn(1) == 0);
+	const f32 turn = hunter.m_LegsYaw.target;
 	CHECK(std::min(turn, 360 - turn) >= 45);
+	CHECK(std::min(turn, 360 - turn) <= 90);
 }
 
 TEST_CASE_FIXTURE(BehaviorGame, "He looks at the entity that his line names") {

@@ -52,8 +52,9 @@ bool CTAIBSimpleMove::Evaluate() {
 	m_dwState &= ~AIBS_LOOKPOINT;
 	m_pActor->AIC_MoveType(EMT_MOVE_WALK);
 	if (!m_bTurning) {
-		SteerToPoint(GetPointAhead(*m_pActor));
-		if (VectorLength(m_vObstacleForce) > VectorLength(m_vTargetForce)) {
+		const QVec3 &here = m_pActor->origin, ahead = GetPointAhead(*m_pActor);
+		SteerToPoint(ahead);
+		if (VectorLength(m_vObstacleForce) > VectorLength(m_vTargetForce) || LeadsOverEdge(here, ahead - here)) {
 			Turn(170 + 20 * RandomShare());
 		} else if (m_fNextTurn < g_fAITime) {
 			const f32 turn = 45 + 45 * RandomShare();
