@@ -65,6 +65,8 @@ public:
 	void FetchMove();
 	// For one frame: the straight way on which a soldier's mind leads him. His body won't step off an edge beside it.
 	void SetWay(const QVec3& from, const QVec3& to);
+	// Whether he stands on other ground than this lift, which he touches.
+	bool StandsBeside(const CEntity& lift) const;
 	// Kicks the body, in the mode in which the creature walks.
 	void AddVelocity(const QVec3& change);
 	// The angles that a passenger has by his vehicle; null for others.

@@ -121,6 +121,17 @@ void CMonsterShadow::TestGroundBelow() {
 	}
 }
 
+bool CMonsterShadow::StandsBeside(const CEntity& lift) const {
+	static constexpr f32 DEPTH = 100;
+	const bool ridesIt = (m_dwContacts & SHC_ON_LIFT) && m_nLift.Get() == &lift;
+	if (ridesIt || m_fMoveSpeed != 0 || m_fSideSpeed != 0) {
+		return false;
+	}
+	GroundRay ray(*m_pEntity, DEPTH, 0);
+	SweepTraceOverlap(ray.request);
+	return IsTraceHit(ray.result) && ray.result.entity != lift.dwNumber;
+}
+
 // The body of a lift, which may belong to a group.
 static dxBody* GetLiftBody(CEntity& lift) {
 	dxGeom* geom = lift.GetMover() ? static_cast<CPhysicGeom*>(lift.GetContactObject())->m_pGeom : nullptr;

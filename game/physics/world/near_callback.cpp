@@ -3,6 +3,7 @@
 #include "game/core/units.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 #include "game/physics/forces/telekinetic_storm.h"
@@ -10,6 +11,7 @@
 #include "game/physics/library/collision/space.h"
 #include "game/physics/library/joints/joint_contact.h"
 #include "game/physics/objects/base/physic.h"
+#include "game/physics/shadows/monster_shadow.h"
 #include "game/physics/surfaces/physic_contact_type.h"
 #include "game/physics/surfaces/physic_surfaces.h"
 #include "game/physics/world/landscape.h"
@@ -106,9 +108,35 @@ static f32 GetVehicleSpeed(const Party& a, const Party& b, const dReal* normal) 
 	return VectorLength(velocity) < FASTEST ? std::max(Dot(velocity, QVec3{normal[0], normal[1], normal[2]}), 0.0f) : 0;
 }
 
+// Whether the edge of a platform that rises touches somebody who stands beside it.
+static bool IsBesideRisingLift(const Party& person, const Party& lift) {
+	static constexpr f32 SLOW = 0.05f; // metres a second
+	const bool isPerson = person.base && person.base->m_nKind == POK_CREATURE;
+	if (!isPerson || !lift.base || lift.base->m_nKind != POK_CUSTOM || !lift.body || dBodyGetLinearVel(lift.body)[1] < SLOW) {
+		return false;
+	}
+	const CPhysicShadow* shadow = PhysicUserDataGetEntity(person.base)->GetMover();
+	return shadow && shadow->m_nShadowKind == PSK_MONSTER &&
+	       static_cast<const CMonsterShadow*>(shadow)->StandsBeside(*PhysicUserDataGetEntity(lift.base));
+}
+
+// It would lift him, and let him fall from high up. So it moves him aside instead, as fast as he walks.
+static void MoveAside(dContactGeom& place, dSurfaceParameters& surface) {
+	static constexpr f32 PACE = 1, UPRIGHT = 0.05f;
+	const f32 level = std::hypot(place.normal[0], place.normal[2]);
+	if (level < UPRIGHT) {
+		return;
+	}
+	dSet4(place.normal, place.normal[0] / level, 0, place.normal[2] / level, 0);
+	place.depth = 0;
+	surface.motionN = PACE;
+	surface.mu = surface.mu2 = 0;
+}
+
 // Makes joints for all contacts whose materials have a contact type. Returns the deepest of these.
 static Hit MakeContactJoints(CPhysicThread& thread, const Party& a, const Party& b, i32 count) {
 	Hit deepest;
+	const bool isBesideLift = IsBesideRisingLift(a, b) || IsBesideRisingLift(b, a);
 	for (const PhysicContact* contact = s_Contacts; contact < s_Contacts + count; contact++) {
 		const i32 surface1 = a.GetSurface(*contact), surface2 = b.GetSurface(*contact);
 		CPhysicSurfaces& surfaces = *thread.m_pSurfaces;
@@ -128,8 +156,11 @@ static Hit MakeContactJoints(CPhysicThread& thread, const Party& a, const Party&
 		}
 		dSurfaceParameters surface = type->surface;
 		surface.motionN = GetVehicleSpeed(a, b, contact->geom.normal);
-		dxJoint* joint = dJointCreateContact(thread.m_pWorld, thread.m_pContactGroup, surface, SoftenDepth(contact->geom, a, b),
-		                                     contact->frictionDirection);
+		dContactGeom place = SoftenDepth(contact->geom, a, b);
+		if (isBesideLift) {
+			MoveAside(place, surface);
+		}
+		dxJoint* joint = dJointCreateContact(thread.m_pWorld, thread.m_pContactGroup, surface, place, contact->frictionDirection);
 		dBodyPairContactWake(joint, a.body, b.body);
 	}
 	return deepest;

@@ -199,16 +199,22 @@ box -1500 0 -2500  6000 200 -1600
 )");
 	CEntity* lift = g_pEM->FindEntityByName("lift");
 	REQUIRE(lift);
+	REQUIRE(game.host.ConnectClient(0, "Visitor") == "");
+	CMonster* player = static_cast<CMonster*>(g_pEM->FindEntityByName("Visitor"));
+	REQUIRE(player);
+	player->SetOrigin({1800, 20, 0}); // beside the lift, whose edge he touches
+	game.host.RunFrames(60);
 	lift->SetAnim("ride", 0);
 	f32 highest = 0;
 	for (i32 i = 0; i < 150; i++) {
 		game.host.RunFrames(1);
 		highest = std::max(highest, game.actor->origin.y);
 		CHECK(std::fabs(game.actor->origin.y - (lift->origin.y + 120)) < 200);
+		CHECK(player->origin.y < 100);
 	}
 	CHECK(highest > 2900);
 	CHECK(game.actor->origin.y < 30);
-	REQUIRE(game.host.ConnectClient(0, "Visitor") == "");
+	player->SetOrigin({9000, 20, 0});
 	lift->SetAnim("aside", 0);
 	f32 farthest = 0;
 	for (i32 i = 0; i < 250; i++) {
@@ -243,8 +249,6 @@ box -1500 0 -2500  6000 200 -1600
 	game.actor->SetOrigin(lift->origin + QVec3{0, 130, 0});
 	game.host.RunFrames(60);
 	// Who only taps the key jumps, too.
-	CMonster* player = static_cast<CMonster*>(g_pEM->FindEntityByName("Visitor"));
-	REQUIRE(player);
 	player->SetOrigin(lift->origin + QVec3{1000, 130, 0});
 	game.host.RunFrames(60);
 	game.host.GetClient(0).input.up = 3500;
