@@ -9,8 +9,7 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/move/way_round_vehicle.h"
-#include "game/ai/behaviours/orders/composite.h"
-#include "game/ai/behaviours/scripted/scene.h"
+#include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/core/ai_timer.h"
 #include "game/core/game_clock.h"
@@ -176,23 +175,10 @@ QVec3 FindFreePlace(CActor& actor, const QVec3& place, f32 inside) {
 	return best;
 }
 
-// Who comes to play a scene of his own there may do so in the other one's arms. But he wouldn't get out of a scene that has no end.
-static bool IsPartner(const CTAIBaseBehavior& walker, const CMonster& other) {
-	const CBehavior* order = walker.m_pParent;
-	const CBehavior* played = other.m_dwType == ET_ACTOR ? static_cast<const CActor&>(other).GetRunningBehavior() : nullptr;
-	while (played && played->m_pSubBehavior) {
-		played = played->m_pSubBehavior;
-	}
-	return played && played->GetType() == behavior_script && !static_cast<const CTAIBScript*>(played)->IsRepeated() && order &&
-	       order->GetType() == behavior_composite && static_cast<const CTAIBComposite*>(order)->LeadsToScene();
-}
-
 QVec3 FindExactPlace(const CTAIBaseBehavior& walker, const QVec3& place) {
 	static constexpr f32 INSIDE = 250; // figures of one scene may touch, each at a marker of its own
 	bool isKept = false;
-	ForOthers(*walker.m_pActor, [&](const CMonster& other) {
-		isKept |= LevelDistance(other.origin, place) < INSIDE && IsInScene(other) && !IsPartner(walker, other);
-	});
+	ForOthers(*walker.m_pActor, [&](const CMonster& other) { isKept |= LevelDistance(other.origin, place) < INSIDE && IsInScene(other); });
 	return isKept ? FindFreePlace(*walker.m_pActor, place, INSIDE) : place;
 }
 

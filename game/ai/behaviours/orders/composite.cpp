@@ -2,8 +2,6 @@
 
 #include <strings.h>
 
-#include <string_view>
-
 #include "engine/event_args.h"
 #include "engine/game_import.h"
 #include "engine/globals.h"
@@ -74,11 +72,6 @@ bool CTAIBComposite::NextState() {
 	}
 	BeginState();
 	return true;
-}
-
-bool CTAIBComposite::LeadsToScene() const {
-	const u32 next = m_nCurrentState + 1;
-	return next < m_nStates && std::string_view(m_States[next].command.text).starts_with("script ");
 }
 
 bool CTAIBComposite::CheckSubBehaviors() {

@@ -18,7 +18,6 @@ public:
 	void FillEventInfo() override;
 	TText GetDebugInfo() override { return ""; }
 	void AddCompositeState(const char* command, f32 duration) override;
-	bool LeadsToScene() const; // with the next step
 
 private:
 	static constexpr u32 MAX_STATES = 16;

@@ -28,7 +28,6 @@ public:
 	// The value of a "time" state are its seconds; -1 takes them from the text, and -2 also keeps that to itself. The value of
 	// an "anim" state are its least frames.
 	void AddScriptState(const char* kind, const char* animation, f32 value, const char* hudText, i32 entity) override;
-	bool IsRepeated() const { return m_dwFlags & SCF_LOOP; }
 
 private:
 	static constexpr u32 MAX_STATES = 16;
