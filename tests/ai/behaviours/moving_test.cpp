@@ -436,6 +436,14 @@ TEST_CASE_FIXTURE(HuntGame, "He goes back from the enemy until both ways are lon
 	g_nAIFrame++;
 	CHECK(Run("fallback 6000 4000", 20) == ebrGoalReached);
 	CHECK(Walked() > 4000);
+
+	// Also from who stands on a bench, to whose top no way leads.
+	DeleteBehavior(attack);
+	enemy.origin = ground.nodes[8].pos;
+	TellOfEnemy();
+	Place(hunter, {BEGIN, 0, 0});
+	g_nAIFrame++;
+	CHECK(Run("fallback 11000 4000", 20) == ebrGoalReached);
 }
 
 // From the first node that he finds, the nearest safe place is where he stands.

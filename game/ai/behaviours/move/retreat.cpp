@@ -20,9 +20,16 @@
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
 
-// --- The searches. A node that is too near to the danger or to him is where the next try begins. That may lead to and fro, so the last
-// try begins where he is, and only takes a node that is far enough away in a straight line
+// --- The searches
 
+// Where none leads to the danger, as when the nearest node is on top of a bench, the straight distance.
+static f32 GetWayToDanger(TNavNode& from, const QVec3& danger) {
+	const f32 way = PathLength(&from, g_pGroundNodes->FindNode(danger), true);
+	return way >= 0 ? way : Distance(from.pos, danger);
+}
+
+// A node that is too near to the danger or to him is where the next try begins. That may lead to and fro, so the last try begins where he is,
+// and only takes a node that is far enough away in a straight line.
 TNavNode* FindSafeNode(CActor& actor, TNavNode* start, const QVec3& danger, f32 length, f32 leastDistance, f32 leastWay,
                        u16 forbiddenLinks) {
 	static constexpr i32 ATTEMPTS = 3;
@@ -47,7 +54,7 @@ TNavNode* FindSafeNode(CActor& actor, TNavNode* start, const QVec3& danger, f32 
 			return nullptr;
 		}
 		start = found;
-		if (PathLength(start, dangerNode, true) >= leastDistance && PathLength(first, start, true) >= leastWay) {
+		if (GetWayToDanger(*start, danger) >= leastDistance && PathLength(first, start, true) >= leastWay) {
 			return start;
 		}
 	}
@@ -136,7 +143,7 @@ bool CTAIBRetreat::FindNewPath(bool skipPassedNode) {
 
 // The danger has come too near to where he goes.
 bool CTAIBRetreat::IsSafeNodeLost() {
-	if (!m_pSafeNode || PathLength(m_pSafeNode, g_pGroundNodes->FindNode(GetDanger()), true) >= m_fSafeDistance) {
+	if (!m_pSafeNode || GetWayToDanger(*m_pSafeNode, GetDanger()) >= m_fSafeDistance) {
 		return false;
 	}
 	m_pSafeNode = nullptr;
