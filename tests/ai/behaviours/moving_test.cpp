@@ -360,6 +360,19 @@ TEST_CASE_FIXTURE(BridgeGame, "A follower whose leader fills the end of a bridge
 	CHECK((hunter.m_dwActorControl & AICS_MOVE) == 0);
 }
 
+struct KerbGame : WalkGame {
+	KerbGame() : WalkGame("box -30000 0 1000  30000 300 1100\n") {} // no straight way for who counts steps as walls
+};
+
+TEST_CASE_FIXTURE(
+	KerbGame, "A follower whose place is far from the end of his way goes on to it, instead of turning back to the last node for ever") {
+	hunter.localBox = {{-300, 0, -300}, {300, 1800, 300}};
+	flag.origin = {BEGIN + 2 * STEP, 0, 0};
+	flag.angles.heading = 90;
+	CHECK(Run("follow followbehind run flag 3000", 20) == 0);
+	CHECK(Distance(hunter.origin, flag.origin + QVec3{0, 0, 3000}) < 500);
+}
+
 TEST_CASE_FIXTURE(WalkGame, "A follower who can't get to his leader stands, instead of running on the spot") {
 	flag.origin = {0, 0, 9000}; // no way leads there
 	CHECK(Run("follow followbehind run flag 0", 1) == 0);

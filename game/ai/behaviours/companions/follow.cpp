@@ -203,7 +203,7 @@ void CTAIBFollow::NoteLeader(const CEntity& leader) {
 		m_vPlace = place;
 		m_fNearSince = -1;
 		m_dwState &= ~AIBS_WENTROUND; // GoRound may help him again
-	} else if (m_fNearSince < 0 && GetDistance() <= FAR) {
+	} else if (m_fNearSince < 0 && GetDistance() <= FAR + m_fFollowDistance) {
 		m_fNearSince = g_fAITime;
 	}
 }
