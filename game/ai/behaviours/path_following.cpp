@@ -277,6 +277,11 @@ static void HoldOnLink(CActor& actor, const QVec3& from, const QVec3& to) {
 	actor.AIC_SetMoveSegment(to + shift, from + shift);
 }
 
+bool CTAIBaseBehavior::IsCarriedByLift() const {
+	static constexpr f32 BOBS = 150; // as a boat does
+	return m_pActor->m_pShadow && std::fabs(m_pActor->m_pShadow->GetLiftRise()) > BOBS;
+}
+
 // The node on a lift, on which he waits until that has taken him to the height of the next one, or down to this one.
 const TNavNode* CTAIBaseBehavior::GetLiftNode() const {
 	static constexpr f32 NODE_HEIGHT = 300, STEP = 400;
@@ -294,7 +299,7 @@ const TNavNode* CTAIBaseBehavior::GetLiftNode() const {
 void CTAIBaseBehavior::WaitForLift() {
 	static constexpr f32 PATIENCE = 15, SHORT = 3, CARRIES = 300;
 	UpdateNodeTime();
-	const bool isCarried = Distance(m_pActor->origin, m_pActor->m_vFrameStartOrigin) > CARRIES * g_fAIFrameTime;
+	const bool isCarried = IsCarriedByLift() || Distance(m_pActor->origin, m_pActor->m_vFrameStartOrigin) > CARRIES * g_fAIFrameTime;
 	m_flLiftWait = isCarried ? 0 : m_flLiftWait + g_fAIFrameTime;
 	const bool leadsDown = LeadsUpByLift(*m_pCurrent, *m_pPrevious); // then they shun it anyway
 	if (m_flLiftWait > (leadsDown || m_pLink->badCount < SHUNNED ? PATIENCE : SHORT)) {
@@ -342,10 +347,24 @@ static void KeepOnLink(const CActor& actor, const TNavNode* previous, const TNav
 	}
 }
 
+// From the height at which he boarded late, or has got his order, he would step over its edge. Above he looks for his way again.
+bool CTAIBaseBehavior::StaysOnMovingLift() {
+	static constexpr f32 NODE_HEIGHT = 300, STEP = 400;
+	const bool stays = IsCarriedByLift() && std::fabs(m_pCurrent->pos.y - NODE_HEIGHT - m_pActor->origin.y) > STEP;
+	if (stays) {
+		UpdateNodeTime();
+		SetState(AIBS_REPATH, true);
+	}
+	return stays;
+}
+
 // To the next node, or to the middle of the lift that takes him there. Whether he is to stand still until a lift, boat or drawbridge has moved.
 bool CTAIBaseBehavior::SteerAlongPath() {
 	static constexpr f32 ON_THE_LIFT = 300;
 	const TNavNode* lift = GetLiftNode();
+	if (!lift && StaysOnMovingLift()) {
+		return true;
+	}
 	const bool isAway = lift != m_pPrevious && IsPlatformAway();
 	if (lift || isAway) {
 		WaitForLift();

@@ -71,6 +71,9 @@ bool CTAIBaseBehavior::PathNotActual(const QVec3& target) {
 	if (!m_pPath || !m_pCurrent) {
 		return true;
 	}
+	if (IsCarriedByLift()) {
+		return false; // the nodes beside him aren't those of the floor to which he comes
+	}
 	if (m_pCurrent->id == m_nWayOut) {
 		return IsNodeOverdue(); // from any other node he would go back
 	}

@@ -133,6 +133,7 @@ public:
 	bool IsNodeOverdue();                     // and locks the node then
 	bool FindWayOut();
 	TNavNode* FindNodeAt(const QVec3& place, CEntity* walker) const;       // to which the path to that place leads
+	bool IsCarriedByLift() const;                                          // up or down
 	static bool IsOnPlatform(const QVec3& place, const CEntity& platform); // stands on it there
 	bool IsOnSamePlatform(const QVec3& place) const;                       // he can go there straight
 	bool IsOnLedge(const QVec3& place) const;
@@ -384,6 +385,7 @@ private:
 	bool RestsBeforeObstacle();
 	const TNavNode* GetLiftNode() const;
 	void WaitForLift();
+	bool StaysOnMovingLift();
 	bool IsPlatformAway() const;
 	void ShunLift();
 	bool SteerAlongPath();

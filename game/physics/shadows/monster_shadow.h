@@ -67,6 +67,8 @@ public:
 	void SetWay(const QVec3& from, const QVec3& to);
 	// Whether he stands on other ground than this lift, which he touches.
 	bool StandsBeside(const CEntity& lift) const;
+	// How fast the lift on which he stands moves up, in units a second; below 0 it sinks.
+	f32 GetLiftRise() const;
 	// Kicks the body, in the mode in which the creature walks.
 	void AddVelocity(const QVec3& change);
 	// The angles that a passenger has by his vehicle; null for others.

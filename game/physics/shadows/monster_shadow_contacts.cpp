@@ -142,6 +142,12 @@ static QVec3 GetSpeed(dxBody* lift) {
 	return ToGame(VectorToGame(dBodyGetLinearVel(lift)));
 }
 
+f32 CMonsterShadow::GetLiftRise() const {
+	CEntity* lift = m_dwContacts & SHC_ON_LIFT ? m_nLift.Get() : nullptr;
+	dxBody* body = lift ? GetLiftBody(*lift) : nullptr;
+	return body ? GetSpeed(body).y : 0;
+}
+
 // Whoever stands close to the edge of a lift that goes down touches the floor beside it last, and would hang there.
 CEntity* CMonsterShadow::FindGroundEntity() const {
 	CEntity* touched = PhysicUserDataGetEntity(PhysicIdToUserData(m_nGroundId, true));

@@ -35,14 +35,12 @@ TEST_CASE_FIXTURE(WalkGame, "A new plan for the last link doesn't end the walk")
 	attack->SignalEnemyChanged(); // makes him plan again
 	g_nAIFrame++;
 	CHECK(attack->Evaluate());
+	Place(hunter, flag.origin + QVec3{0, 0, 900}); // he has made room for somebody, and lost his way
 	auto& walk = static_cast<CTAIBaseBehavior&>(*attack);
-	for (const f32 height : {-1000.0f, 0.0f}) { // on a lift; he has made room for somebody, and lost his way
-		Place(hunter, flag.origin + QVec3{0, height, 900});
-		walk.ReleasePath();
-		walk.m_pCurrent = nullptr;
-		g_nAIFrame++;
-		CHECK(attack->Evaluate() == (height < 0));
-	}
+	walk.ReleasePath();
+	walk.m_pCurrent = nullptr;
+	g_nAIFrame++;
+	CHECK(!attack->Evaluate());
 	CHECK(attack->TakeResult() == ebrGoalReached);
 }
 

@@ -248,8 +248,7 @@ CTAIBMoveToPoint::Way CTAIBMoveToPoint::FollowPath(bool isPrecise) {
 	}
 	m_pCurrent = m_pActor->GetFrameNode();
 	if (m_pCurrent == m_pMoveGoal) {
-		static constexpr f32 BELOW = 700; // on a lift that is still on its way up
-		if (isPrecise || (m_eTarget == MARKER && m_pMoveGoal->pos.y - m_pActor->origin.y < BELOW)) {
+		if (isPrecise || (m_eTarget == MARKER && !IsCarriedByLift())) {
 			return Way::ARRIVED;
 		}
 		m_pCurrent = nullptr; // a friend may still move away
