@@ -117,12 +117,12 @@ static QVec3 FindFoot(const QVec3& from, const QVec3& to, f32 height) {
 }
 
 // Whether he would touch a wall on his way. Where he is close to it already, his feelers lead him along it, as beside a doorway.
-static bool IsBeforeWall(const QVec3& here, const TNavNode& node) {
+static bool IsBeforeWall(const QVec3& here, const QVec3& node) {
 	static constexpr QVec3 KNEE = {0, 600, 0}, FROM_NODE_TO_KNEE = {0, 300, 0};
 	static constexpr BBox BODY = {{-150, 0, -150}, {150, 0, 150}};
 	static constexpr f32 CLOSE = 800;
-	const f32 free = NavTrace(here + KNEE, node.pos + FROM_NODE_TO_KNEE, BODY, GROUND_MASK).fraction;
-	return free < 1 && free * LevelDistance(here, node.pos) > CLOSE;
+	const f32 free = NavTrace(here + KNEE, node + FROM_NODE_TO_KNEE, BODY, GROUND_MASK).fraction;
+	return free < 1 && free * LevelDistance(here, node) > CLOSE;
 }
 
 // Not leapt over or climbed, nor gone by lift or boat.
@@ -144,8 +144,8 @@ bool CTAIBaseBehavior::SteerBackToLink() {
 		return SteerToPoint(FindFoot(m_pPrevious->pos, next, here.y));
 	}
 	const bool leadsDown = LeadsDownLedge(*m_pActor, m_vTargetPoint - here);
-	if (leadsDown) {
-		m_vTargetPoint = m_vWantedTargetPoint = next; // it has slid beyond the edge of a bridge, and he would turn to it again and again
+	if (leadsDown || (aside > BESIDE && IsBeforeWall(here, {m_vTargetPoint.x, next.y, m_vTargetPoint.z}))) {
+		m_vTargetPoint = m_vWantedTargetPoint = next; // it has slid over the edge of a bridge, or into the rooms beside a corridor
 	}
 	if (aside <= BESIDE || LeadsDownLedge(*m_pActor, onLink - here)) {
 		return false;
@@ -153,7 +153,7 @@ bool CTAIBaseBehavior::SteerBackToLink() {
 	if (leadsDown) {
 		return SteerToPoint(onLink);
 	}
-	return IsBeforeWall(here, *m_pCurrent) && SteerToPoint(onLink + Normalized(next - onLink) * std::min(AHEAD, Distance(onLink, next)));
+	return IsBeforeWall(here, next) && SteerToPoint(onLink + Normalized(next - onLink) * std::min(AHEAD, Distance(onLink, next)));
 }
 
 // He cuts corners: the target point slides along the way that he goes already, as long as that passes the node closely. Where he

@@ -282,6 +282,18 @@ TEST_CASE("Who is pushed far round a corner looks for his way again, instead of 
 	}
 }
 
+TEST_CASE("Who goes round somebody before a doorway goes on along the corridor, instead of into the room") {
+	MovementGame game("box -20000 -500 -20000  20000 0 20000\nbox 1200 0 1000  9000 3000 1200\n");
+	game.DrawLine();
+	game.StartPath(3);
+	const TNavNode& node = game.ground.nodes[1];
+	game.MoveTo({0, 0, 600});
+	CHECK(game.walker->SteerToNode(node));
+	game.walker->m_vTargetPoint = {3000, 0, 2000};
+	CHECK(game.walker->SteerToNode(node));
+	CHECK(game.walker->m_vTargetPoint.z < 100);
+}
+
 TEST_CASE("Who has been pushed past a node on the other side of a wall looks for his way again") {
 	for (const bool hasWall : {false, true}) {
 		MovementGame game(std::string("box -20000 -500 -20000  20000 0 20000\n") + (hasWall ? "box 1000 0 500  9000 3000 700\n" : ""));
