@@ -143,13 +143,15 @@ EStopKind CTAIBaseBehavior::NeedStopForOccupied(CEntity** occupant) {
 bool CTAIBaseBehavior::NeedStopForAngle() {
 	static constexpr u32 RUNNING = 1u << EMT_MOVE_RUN | 1u << EMT_MOVE_EXACTRUN | 1u << EMT_MOVE_RUNWARY | 1u << EMT_MOVE_RUNCROOKED |
 	                               1u << EMT_MOVE_RUSH | 1u << EMT_MOVE_MELEE | 1u << EMT_MOVE_RUSHNOHACK;
-	static constexpr u16 NARROW = 1300; // than the circle in which he turns as he runs: he would pass such a doorway again and again
+	static constexpr u16 NARROW = 1300; // than the circle in which he turns as he runs: he would pass such a doorway again and again,
+										// and a wider one when he comes from beside it
 	const f32 turn = GetTurnLeft();
 	const i32 gait = m_pActor->CalcMoveType();
-	const bool reruns = gait == EMT_MOVE_RERUN, isInDoorway = m_pLink && m_pLink->passableWidth < NARROW;
-	const bool runs = (RUNNING & (1u << gait)) || (reruns && isInDoorway);
 	m_flLinkDistance =
 		m_pLink && m_pPrevious && m_pCurrent ? PointSegmentDistance(m_pActor->origin, m_pPrevious->pos, m_pCurrent->pos) : -1;
+	const bool reruns = gait == EMT_MOVE_RERUN;
+	const bool mayMiss = m_pLink && (m_pLink->passableWidth < NARROW || m_flLinkDistance > f32(m_pLink->passableWidth) / 2);
+	const bool runs = (RUNNING & (1u << gait)) || (reruns && mayMiss);
 	if (m_pLink && (m_pLink->flags & NLF_JUMP) && turn > MOST_TURN_TO_LEAP) {
 		return true; // or he would be in the gap before he can leap
 	}

@@ -767,15 +767,18 @@ TEST_CASE_FIXTURE(MovementGame, "Legs that turn too far stop him, sooner the fas
 	static constexpr struct {
 		i32 gait;
 		u16 width;
-		f32 goes, stops;
+		f32 goes, stops, beside = 0;
 	} CASES[] = {{EMT_MOVE_WALK, DOORWAY, 119, 121},
 	             {EMT_MOVE_RERUN, WIDE, 89, 91},
+	             {EMT_MOVE_RERUN, WIDE, 29, 31, 1100},
 	             {EMT_MOVE_RERUN, DOORWAY, 29, 31},
 	             {EMT_MOVE_RUN, WIDE, 29, 31}};
 	TNavLink link;
 	walker->m_pLink = &link;
+	walker->m_pPrevious = &ground.nodes[0];
 	actor.m_dwActorSettings |= AIAP_ALLOWSPEED;
 	for (const auto& row : CASES) {
+		MoveTo({0, 0, row.beside});
 		actor.m_nWishedMoveType = row.gait;
 		link.passableWidth = row.width;
 		actor.m_LegsYaw.current = 0;
