@@ -286,12 +286,15 @@ void CTAIBaseBehavior::NoteProgress(bool walks) {
 }
 
 // Two who push each other move a little to and fro.
-bool CTAIBaseBehavior::IsHeldUp() {
-	static constexpr f32 STEP = 300, PATIENCE = 5;
+bool CTAIBaseBehavior::IsHeldUp(const QVec3* goal) {
+	static constexpr f32 STEP = 300, PATIENCE = 5, FAR = 2000;
 	if (const CMonsterShadow* body = m_pActor->m_pShadow) {
 		m_vLastPlace += body->m_vLiftSpeed * g_fAIFrameTime; // a boat's way isn't his
 	}
-	if ((m_pActor->dwFlags & EF_HIDDEN) || LevelDistance(m_pActor->origin, m_vLastPlace) > STEP) {
+	const QVec3& here = m_pActor->origin;
+	const f32 step = LevelDistance(here, m_vLastPlace);
+	const bool isThrownBack = goal && step < FAR && LevelDistance(here, *goal) > LevelDistance(m_vLastPlace, *goal);
+	if ((m_pActor->dwFlags & EF_HIDDEN) || (step > STEP && !isThrownBack)) {
 		m_vLastPlace = m_pActor->origin;
 		m_flHeldUpFor = 0;
 	}

@@ -149,7 +149,7 @@ public:
 	bool IsBlocked() const;
 	static bool LeadsOverEdge(const QVec3& here, const QVec3& way); // no ground where he will be in a moment
 	// Has he got nowhere for some seconds? Ask in each frame in which he walks.
-	bool IsHeldUp();
+	bool IsHeldUp(const QVec3* goal = nullptr);       // whoever goes straight to a goal must come nearer to it
 	bool StepsToAndFro();                             // the same for who does get on, but back again
 	CEntity* GetOccupant(const TNavNode& node) const; // who else has taken it; null for his enemy
 	bool IsBeyondLink() const;

@@ -340,6 +340,17 @@ TEST_CASE_FIXTURE(MovementGame,
 	CHECK(walker->m_flBlockedSince == 0);
 }
 
+TEST_CASE_FIXTURE(MovementGame, "Who is thrown back again and again on his last steps is held up") {
+	const QVec3 goal = {-9000, 0, 0};
+	i32 frames = 0;
+	do {
+		MoveTo({frames % 20 < 10 ? -8000.0f : -7000.0f, 0, 0});
+	} while (!walker->IsHeldUp(&goal) && ++frames < 200);
+	CHECK(frames == doctest::Approx(100).epsilon(0.05)); // five seconds
+	MoveTo({-8500, 0, 0});
+	CHECK(!walker->IsHeldUp(&goal));
+}
+
 TEST_CASE_FIXTURE(MovementGame, "A lift takes him up, but he takes the stairs down, and also up when he has waited in vain") {
 	const QVec3 lift = {0, 300, 0}, above = {500, 3500, 0}, foot = {6000, 300, 0}, head = {6000, 3500, 0};
 	Draw({lift, above, foot, head}, {{0, 1, NLF_COOL}, {0, 2}, {1, 0, NLF_COOL}, {1, 3}, {2, 0}, {2, 3}, {3, 1}, {3, 2}});

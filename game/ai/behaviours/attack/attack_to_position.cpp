@@ -321,8 +321,9 @@ bool CTAIBAttackToPosition::LookLikeMarker() {
 bool CTAIBAttackToPosition::IsNearEnough(const QVec3& place) const {
 	static constexpr f32 BESIDE_WALL = 700, BESIDE_GOAL = 900, PATIENCE = 1;
 	const f32 way = GetWayOfBody(place);
-	return !IsPrecise() && ((way < BESIDE_WALL && m_flHeldUpFor > PATIENCE) ||
-	                        (m_bMovingTarget && way < BESIDE_GOAL && m_pActor->AIR_IsPlaceTaken(m_vTarget)));
+	return IsPrecise() ? HasRunAgainstWall(*this, place)
+	                   : (way < BESIDE_WALL && m_flHeldUpFor > PATIENCE) ||
+	                         (m_bMovingTarget && way < BESIDE_GOAL && m_pActor->AIR_IsPlaceTaken(m_vTarget));
 }
 
 // Whether he still has to go some steps to somebody, because no node is nearer to that one, or another visitor stands there.
@@ -359,7 +360,7 @@ bool CTAIBAttackToPosition::MoveExactly() {
 			return false;
 		}
 	}
-	const bool isHeldUp = IsHeldUp();
+	const bool isHeldUp = IsHeldUp(step == goal ? &goal : nullptr);
 	const bool mayStay = (goal == m_vTarget && !isPushing) || m_flHeldUpFor > LOOK; // who stands at the marker may be about to leave
 	if (!ApplyMoveDirection(step, true) && step == goal && mayStay) {
 		return End(ebrGoalReached);

@@ -134,9 +134,10 @@ bool CTAIBMoveToPointExact::StepOn() {
 	if (m_bGoesRound || wentRound) {
 		TurnForSteps(step);
 	}
-	if (ApplyMoveDirection(step, step == goal) || step != goal || isPushing) {
+	const bool goesOn = ApplyMoveDirection(step, step == goal) || step != goal || isPushing;
+	if (goesOn && !HasRunAgainstWall(*this, goal)) {
 		FightOn();
-		const bool isHeldUp = IsHeldUp();
+		const bool isHeldUp = IsHeldUp(step == goal ? &goal : nullptr);
 		if (isHeldUp || HasMissedDoorway(m_vTarget)) {
 			m_bLastSteps = !GoRound();
 		}

@@ -142,6 +142,12 @@ static bool IsAtWall(const QVec3& place) {
 	return !HasRoom(place, place, WIDTH);
 }
 
+bool HasRunAgainstWall(const CTAIBaseBehavior& walker, const QVec3& place) {
+	static constexpr f32 BESIDE = 600, PATIENCE = 1;
+	const QVec3& here = walker.m_pActor->origin;
+	return walker.m_flHeldUpFor > PATIENCE && LevelDistance(here, place) < BESIDE && IsAtWall({place.x, here.y, place.z});
+}
+
 // Whether he comes there in a few steps, and before others.
 static bool CanTake(const CActor& actor, const QVec3& place, const QVec3& start) {
 	static constexpr f32 ROOM = 550;

@@ -14,6 +14,8 @@ bool MustFallBehind(const CActor& actor, const QVec3& way);
 bool CanStepFrom(const QVec3& start, const QVec3& place);
 // Whether he can come to rest at a place that is a few steps from the start: no wall is there, and nobody stands there or will be there first.
 bool CanStandAt(const CActor& actor, const QVec3& place, const QVec3& start);
+// Whether he can't come closer to a place near him, because that is in a wall or right before it.
+bool HasRunAgainstWall(const CTAIBaseBehavior& walker, const QVec3& place);
 // Where to go next for who walks straight to a place: to that, or past somebody in his way. Two who meet keep to the right. Who stands at
 // the place itself doesn't count. Ask again on each step.
 QVec3 FindStepRoundPeople(CActor& actor, const QVec3& place);
