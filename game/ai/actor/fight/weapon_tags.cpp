@@ -61,9 +61,10 @@ static bool IsBehindWall(const QVec3& muzzle, const QVec3& middle, const CActor&
 	return hit.startSolid || hit.fraction < 1;
 }
 
-// Moves the muzzle back to beside the actor's middle, so that a shot can't begin behind a near wall.
+// Moves the muzzle back to beside the actor's middle, so that a shot can't begin behind a near wall or enemy.
 bool CActor::TakeMuzzle() {
 	static constexpr f32 MARGIN = 1.5f; // factor for the width
+	static constexpr f32 NEAR = 1500;   // he aims at such an enemy from his middle (CalcAimAngles): from beside it he would miss him
 	QMatrix4 muzzle;
 	if (AIR_ProcessReloading() || !HasFireTags(GetAnimWeaponId()) || !FindMuzzle(muzzle)) {
 		return false;
@@ -82,7 +83,9 @@ bool CActor::TakeMuzzle() {
 	const BBox body = BBoxScaleHorizontal(BBoxMoved(*GetLocalBox(), origin), MARGIN);
 	QVec3 middle;
 	CMonster::GetAttackStartPosition(middle);
-	if (!BBoxContainsPoint(body, m_vAttackStart) || IsBehindWall(m_vAttackStart, middle, *this)) {
+	const CEntity* enemy = AIR_GetEnemyPtr();
+	const bool isNear = enemy && Distance(origin, enemy->origin) < NEAR;
+	if (isNear || !BBoxContainsPoint(body, m_vAttackStart) || IsBehindWall(m_vAttackStart, middle, *this)) {
 		m_vAttackStart = middle;
 	}
 	return true;
