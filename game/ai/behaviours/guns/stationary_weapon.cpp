@@ -9,6 +9,7 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/move/travel_words.h"
+#include "game/ai/behaviours/move/way_round_people.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/core/ai_timer.h"
 #include "game/core/alarm_types.h"
@@ -90,8 +91,9 @@ CTechnics* CTAIBStationaryWeapon::GetGun() {
 	return gun && !(gun->m_dwState & ESB_DYING) ? gun : nullptr;
 }
 
+// Also by somebody who works there, or plays a scene.
 bool CTAIBStationaryWeapon::IsTaken(CTechnics& gun) const {
-	return gun.IsCrewed() && !m_pActor->IsPassenger(gun.dwNumber);
+	return !m_pActor->IsPassenger(gun.dwNumber) && (gun.IsCrewed() || FindExactPlace(*this, m_vStandPoint) != m_vStandPoint);
 }
 
 bool CTAIBStationaryWeapon::IsOutOfReach(CTechnics& gun) const {
