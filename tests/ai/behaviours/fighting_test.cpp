@@ -98,6 +98,19 @@ TEST_CASE("On the way to an enemy he stops to fight when he sees him, but not be
 	}
 }
 
+TEST_CASE("Who is told of an enemy behind a wall goes to him, however long the way is") {
+	CoverGame game(0, "box 8000 0 -20000  8300 4000 20000\n");
+	for (i32 i = 0; i < g_pGroundNodes->linkCount; i++) {
+		g_pGroundNodes->links[i].length = 100000;
+	}
+	game.SquadOf(0).m_nForcedTarget = game.enemy.m_nUID;
+	game.Order("distancestayattack");
+	CHECK(game.PlayUntil(20, [&] {
+		const CBehavior* approach = game.soldier.GetRunningBehavior()->m_pSubBehavior;
+		return approach && approach->GetType() == behavior_attacktoposition;
+	}));
+}
+
 TEST_CASE("Hand to hand he gives up when his enemy isn't where he saw him last") {
 	CoverGame game(0, "box 8000 0 -20000  8300 4000 20000\n");
 	game.soldier.SetPosition({CoverGame::AWAY - 1000, 20, 0}, {}, game.soldier.room);

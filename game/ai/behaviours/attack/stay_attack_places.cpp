@@ -204,7 +204,7 @@ bool CTAIBStayAttack::FindWallStepAwayPath() {
 
 bool CTAIBStayAttack::CanReachEnemy() {
 	static constexpr u32 HARD_WAYS = NLF_CLIMB | NLF_FAKE;
-	static constexpr f32 LEAST = 0.1f, NEAR = 60000; // the stairs to an enemy above him may be behind the house
+	static constexpr f32 LEAST = 0.1f, HOWEVER_FAR = 1e30f; // a bridge, or stairs behind the house, may be a long way off
 	CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
 	if (m_bNoMove || !enemy || !MayFightAt(enemy->origin) || (!m_pActor->AIR_LastEnemyTrue() && enemy->room != m_pActor->room)) {
 		return false;
@@ -219,7 +219,7 @@ bool CTAIBStayAttack::CanReachEnemy() {
 			return false;
 		}
 	}
-	return PathLengthLimitedFlags(here, there, std::max(NEAR, 2 * m_pActor->AIR_DistToEnemy()), HARD_WAYS) >= LEAST;
+	return PathLengthLimitedFlags(here, there, HOWEVER_FAR, HARD_WAYS) >= LEAST;
 }
 
 bool CTAIBStayAttack::IsLookingToWall() {
