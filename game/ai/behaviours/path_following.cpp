@@ -358,12 +358,45 @@ bool CTAIBaseBehavior::StaysOnMovingLift() {
 	return stays;
 }
 
+// Whether the lift for which he waits below comes down. It would press him into the ground, so he first needs a way out of its shaft, unless he
+// is beside it.
+bool CTAIBaseBehavior::IsLiftComingDown(const TNavNode*& wayOut) const {
+	static constexpr f32 BODY = 600, STEP = 400;
+	const TNavNode *next = GetNextNode(m_pPath), *lift = GetLiftNode(), *stop = lift == m_pPrevious ? lift : nullptr;
+	if (stop) {
+		next = m_pCurrent;
+	} else if (next && LeadsUpByLift(*m_pCurrent, *next)) {
+		stop = m_pCurrent;
+	}
+	CEntity* above = stop ? FindSinkingLift(stop->pos, next->pos.y) : nullptr;
+	if (!above) {
+		return false;
+	}
+	const BBox& box = *above->GetWorldBoxCached();
+	const auto isUnder = [&box](const QVec3& place, f32 body) {
+		return place.x > box.min.x - body && place.x < box.max.x + body && place.z > box.min.z - body && place.z < box.max.z + body;
+	};
+	wayOut = nullptr;
+	for (i32 i = 0; i < stop->linkCount && isUnder(m_pActor->origin, BODY); i++) {
+		const TNavNode& node = g_pGroundNodes->nodes[stop->links[i].target];
+		const auto getWay = [&](const TNavNode& to) { return LevelDistance(m_pActor->origin, to.pos); };
+		if (std::fabs(node.pos.y - stop->pos.y) < STEP && !isUnder(node.pos, 0) && (!wayOut || getWay(node) < getWay(*wayOut))) {
+			wayOut = &node;
+		}
+	}
+	return true;
+}
+
 // To the next node, or to the middle of the lift that takes him there. Whether he is to stand still until a lift, boat or drawbridge has moved.
 bool CTAIBaseBehavior::SteerAlongPath() {
 	static constexpr f32 ON_THE_LIFT = 300;
 	const TNavNode* lift = GetLiftNode();
 	if (!lift && StaysOnMovingLift()) {
 		return true;
+	}
+	if (const TNavNode* wayOut = nullptr; IsLiftComingDown(wayOut)) {
+		UpdateNodeTime();
+		return !wayOut || !SteerToPoint(wayOut->pos);
 	}
 	const bool isAway = lift != m_pPrevious && IsPlatformAway();
 	if (lift || isAway) {

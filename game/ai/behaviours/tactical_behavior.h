@@ -386,6 +386,7 @@ private:
 	const TNavNode* GetLiftNode() const;
 	void WaitForLift();
 	bool StaysOnMovingLift();
+	bool IsLiftComingDown(const TNavNode*& wayOut) const;
 	bool IsPlatformAway() const;
 	void ShunLift();
 	bool SteerAlongPath();

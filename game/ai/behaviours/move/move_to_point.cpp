@@ -172,7 +172,7 @@ bool CTAIBMoveToPoint::Evaluate() {
 	if (m_eTarget == MARKER && IsOnSamePlatform(m_vTarget)) {
 		return GatherAt(m_vTarget); // the nodes stay behind a boat
 	}
-	if (m_eTarget == MARKER && m_pCurrent && m_pMoveGoal && MeetsOthersAt(m_pMoveGoal->pos)) {
+	if (m_eTarget == MARKER && m_pCurrent && m_pMoveGoal && !IsCarriedByLift() && MeetsOthersAt(m_pMoveGoal->pos)) {
 		return GatherAt(m_pMoveGoal->pos);
 	}
 	StopPointApproach();

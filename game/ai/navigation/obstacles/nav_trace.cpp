@@ -10,7 +10,9 @@
 #include "game/core/ai_timer.h"
 #include "game/creatures/monster.h"
 #include "game/entities/entity.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
+#include "game/physics/library/bodies/body.h"
 #include "game/physics/shadows/monster_shadow.h"
 
 static constexpr u32 DOOR_TYPES = ET_DOOR | ET_DOOREX;
@@ -87,6 +89,18 @@ bool IsInTheAir(const QVec3& place) {
 	request.filter.typeMask = ~u32(ET_ACTOR | ET_PLAYER); // nobody walks on people
 	NavTraceBox(request);
 	return !IsTraceHit(ground);
+}
+
+CEntity* FindSinkingLift(const QVec3& place, f32 height) {
+	static constexpr f32 SLOW = -0.05f; // metres a second
+	const QVec3 top = {place.x, height, place.z};
+	TraceResult hit{};
+	TraceRequest request{&hit, &place, &top, &DOOR_PROBE, GROUND_MASK};
+	request.filter.typeMask = ET_CUSTOM;
+	NavTraceBox(request);
+	CEntity* lift = IsTraceHit(hit) ? g_pEM->GetEntityAt(hit.entity) : nullptr;
+	const CPhysicShadow* mover = lift ? lift->GetMover() : nullptr;
+	return mover && mover->m_pBody && physics::dBodyGetLinearVel(mover->m_pBody)[1] < SLOW ? lift : nullptr;
 }
 
 // The leaf of a barrier may begin above the nodes, and still stop people. Only lifts have steep links, and the doors above these are those

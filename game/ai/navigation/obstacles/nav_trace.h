@@ -27,6 +27,9 @@ bool IsBehindRail(CEntity& passenger, const QVec3& from, const QVec3& to, const 
 // Whether there is no ground at about that height: neither the level's, nor that of a bridge or lift.
 bool IsInTheAir(const QVec3& place);
 
+// The lift that comes down from that height to that place; null without one.
+CEntity* FindSinkingLift(const QVec3& place, f32 height);
+
 // Sets an entity down there, in the room to which the straight way leads.
 void PlaceThroughRooms(CEntity& entity, const QVec3& position);
 
