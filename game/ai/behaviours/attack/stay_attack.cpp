@@ -193,8 +193,10 @@ void CTAIBStayAttack::FaceEnemyOrLookPoint() {
 // Whether nothing is in the way, and there is ground at the end of it.
 bool CTAIBStayAttack::CanStepTo(const QVec3& place) {
 	static constexpr f32 FREE = 0.99f;
+	static constexpr u32 IN_THE_WAY = ET_DOOR | ET_DOOREX | ET_CUSTOM;
 	static constexpr QVec3 STAIR = {0, 400, 0};
-	return MayFightAt(place) && CanWalkStraight(place, 0, FREE) && NavTrace(place + STAIR, place - STAIR, {}, GROUND_MASK).fraction < 1;
+	return MayFightAt(place) && CanWalkStraight(place, IN_THE_WAY, FREE) &&
+	       NavTrace(place + STAIR, place - STAIR, {}, GROUND_MASK).fraction < 1;
 }
 
 // Friends can walk through each other. If two stood in the same place, each would block the other's line of fire for ever. So would
