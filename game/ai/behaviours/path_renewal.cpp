@@ -359,9 +359,10 @@ void CTAIBaseBehavior::UpdateStopTimeout(bool stopped) {
 // A runner who only turns keeps his gait, but nobody may run on the spot in front of a door or behind a climber.
 bool CTAIBaseBehavior::HasWaitedLong(bool stopped) {
 	static constexpr f32 SHORT = 0.3f;
-	if (!stopped || NeedStopForAngle()) {
+	const bool walks = !stopped && m_pActor->m_vVelocity != QVec3{};
+	if (walks || NeedStopForAngle()) {
 		m_flWaitsSince = 0;
-	} else if (m_flWaitsSince <= 0) {
+	} else if (stopped && m_flWaitsSince <= 0) {
 		m_flWaitsSince = g_fAITime;
 	}
 	return m_flWaitsSince > 0 && g_fAITime - m_flWaitsSince > SHORT;

@@ -1,5 +1,6 @@
 #include "game/objects/doors/door.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <utility>
@@ -258,9 +259,11 @@ void CDoor::EH_SetAnim(CEvent* event) {
 
 // --- The AI's movers
 
-// A mover that is clearly nearer takes the passage over.
-bool CDoor::RequestPassage(const CEntity* mover) {
-	static constexpr f32 RADIUS_STEP = 1500, CLEARLY = 100, GRANT = 0.1f;
+// A mover that is clearly nearer takes the passage over. But for who has waited while others came through one after the other it is kept free
+// until he is through.
+bool CDoor::RequestPassage(const CEntity* mover, bool hasWaited) {
+	static constexpr f32 RADIUS_STEP = 1500, CLEARLY = 100, IN_THE_DOORWAY = 1000;
+	static constexpr f32 GRANT = 0.1f, KEPT_FREE = 4; // seconds
 	if (!mover) {
 		return true;
 	}
@@ -269,13 +272,20 @@ bool CDoor::RequestPassage(const CEntity* mover) {
 	const auto distanceOf = [this](const CEntity& entity) {
 		return std::hypot(entity.origin.x - m_vCentre.x, entity.origin.z - m_vCentre.z);
 	};
-	if (g_fAITime < m_fPassGrantEnd && m_nPasser != mover->GetRef()) {
-		const CEntity* passer = m_nPasser.Get();
-		if (passer && passer->m_dwType == ET_ACTOR && distanceOf(*passer) - distanceOf(*mover) < CLEARLY) {
+	const bool isPasser = m_nPasser == mover->GetRef();
+	const CEntity* passer = g_fAITime < m_fPassGrantEnd && !isPasser ? m_nPasser.Get() : nullptr;
+	if (passer && passer->m_dwType == ET_ACTOR) {
+		const f32 way = distanceOf(*passer), ownWay = distanceOf(*mover);
+		const bool isKeptFree = m_fPassGrantEnd - g_fAITime > 2 * GRANT;
+		if (isKeptFree && Dot(passer->m_vVelocity, m_vCentre - passer->origin) >= 0) {
+			return ownWay < IN_THE_DOORWAY;
+		}
+		if (!isKeptFree && way - ownWay < CLEARLY && (!hasWaited || way < IN_THE_DOORWAY)) {
 			return false;
 		}
 	}
-	m_fPassGrantEnd = g_fAITime + GRANT;
+	const f32 end = g_fAITime + (hasWaited ? KEPT_FREE : GRANT);
+	m_fPassGrantEnd = isPasser ? std::max(m_fPassGrantEnd, end) : end;
 	m_nPasser = mover->GetRef();
 	return true;
 }

@@ -41,8 +41,9 @@ public:
 	// Whether somebody can go through now.
 	virtual bool IsPassable() { return (IsOpened() && IsAnimDone()) || (dwFlags & EF_NOT_COUNTED); }
 	void FollowWithGeom(u32 milliseconds);
-	// Only one mover may pass at a time. A mover near the door that gets false must wait. Ask in each frame.
-	bool RequestPassage(const CEntity* mover);
+	// Only one mover may pass at a time. A mover near the door that gets false must wait. Ask in each frame. Who has waited
+	// long comes before those who are nearer.
+	bool RequestPassage(const CEntity* mover, bool hasWaited = false);
 
 	void TraceAgainst(TraceRequest& request) override;
 	BBox GetTraceBounds() override { return m_pModel ? GetModelReach() : m_WorldBox; }

@@ -684,6 +684,15 @@ TEST_CASE_FIXTURE(
 		REQUIRE(door.RequestPassage(&figure));
 		CHECK((walker->NeedStop() == ESK_STOP_AND_HOLD) == (place < -2000));
 	}
+	// After some seconds the next one has to wait for him, but not who is in the doorway already.
+	for (const f32 place : {3200.0f, 4500.0f}) {
+		g_fAITime += 1;
+		Place(figure, {place, 0, 0}, 0);
+		REQUIRE(door.RequestPassage(&figure));
+		walker->m_flWaitsSince = g_fAITime - 3;
+		CHECK((walker->NeedStop() == ESK_STOP_AND_HOLD) == (place < 4000));
+	}
+	CHECK(!door.RequestPassage(&figure));
 	door.m_vCentre.y = 3000; // he is in the cellar below it
 	CHECK(walker->NeedStop() != ESK_STOP_AND_HOLD);
 }
