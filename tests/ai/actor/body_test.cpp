@@ -108,18 +108,21 @@ TEST_CASE("An actor inside another one, or with his legs in the other one's ches
 	CHECK(!game.actor->IsDelay3Running());
 }
 
-TEST_CASE_FIXTURE(IdleMindGame, "An actor pushes a player ahead of him, unless he yields") {
+TEST_CASE_FIXTURE(IdleMindGame, "An enemy pushes a player ahead of him, others go through him") {
 	REQUIRE(host.ConnectClient(0, "Visitor") == "");
 	CMonster* player = static_cast<CMonster*>(g_pEM->m_pTypeHead[LowestSetBit(ET_PLAYER)]);
 	REQUIRE(player);
-	for (const bool yields : {false, true}) {
-		CAPTURE(yields);
+	for (const EAIParty party : {EAP_NAZI, EAP_NEUTRAL, EAP_REBEL}) {
+		const bool yields = party != EAP_NAZI;
+		CAPTURE(party);
+		actor->m_nParty = party;
 		const QVec3 start = actor->origin + QVec3{1500, 0, 0}, goal = start + QVec3{3000, 0, 0};
 		player->SetOrigin(start);
 		host.RunFrames(30);
 		for (i32 i = 0; i < 120; i++) {
 			actor->m_pShadow->SetMoveModeToPoint(MSJM_EXACT, goal, 3000);
-			actor->m_pShadow->m_dwState |= yields ? SHS_YIELDS | SHS_KEEP_AWAKE : SHS_KEEP_AWAKE;
+			actor->m_pShadow->m_dwState |= SHS_KEEP_AWAKE;
+			actor->YieldToPlayers();
 			host.RunFrames(1);
 		}
 		const f32 pushed = player->origin.x - start.x;

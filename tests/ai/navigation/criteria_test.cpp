@@ -111,7 +111,7 @@ TEST_CASE_FIXTURE(LinkGame,
 	CHECK(Cost(position) == 1000 * 500);
 }
 
-TEST_CASE_FIXTURE(LinkGame, "friends go past a player who stands in a narrow way, enemies rather go round") {
+TEST_CASE_FIXTURE(LinkGame, "whoever isn't a player's enemy goes past him where he stands in a narrow way, enemies rather go round") {
 	g_fAITime = 10;
 	CActor& actor = static_cast<CActor&>(*Add(ET_ACTOR));
 	CMonster& player = *Add(ET_PLAYER)->GetMonster();
@@ -120,8 +120,10 @@ TEST_CASE_FIXTURE(LinkGame, "friends go past a player who stands in a narrow way
 	const TPositionMovement position = Make<TPositionMovement>(&actor);
 	actor.m_nParty = EAP_NAZI;
 	CHECK(Cost(position) == 1000 * 500);
-	actor.m_nParty = EAP_REBEL;
-	CHECK(Cost(position) == (1 + 6) * 2000);
+	for (const EAIParty party : {EAP_REBEL, EAP_NEUTRAL}) {
+		actor.m_nParty = party;
+		CHECK(Cost(position) == (1 + 6) * 2000);
+	}
 }
 
 TEST_CASE_FIXTURE(LinkGame,

@@ -183,7 +183,7 @@ static bool IsPressedToWall(const CActor& actor, const CEntity& other) {
 	static constexpr BBox BODY = {{-250, 800, -250}, {250, 1300, 250}};
 	static constexpr f32 ROOM = 900;
 	const QVec3 way = Normalized({other.origin.x - actor.origin.x, 0, other.origin.z - actor.origin.z});
-	return other.m_dwType == ET_PLAYER && IsFriendParty(i32(static_cast<const CMonster&>(other).m_nParty), i32(actor.m_nParty)) &&
+	return other.m_dwType == ET_PLAYER && !IsEnemyParty(i32(static_cast<const CMonster&>(other).m_nParty), i32(actor.m_nParty)) &&
 	       NavTrace(other.origin, other.origin + way * ROOM, BODY, GROUND_MASK).fraction < 1;
 }
 
@@ -202,12 +202,12 @@ bool CActor::SeparateFrom(const CEntity& other) {
 	return true;
 }
 
-// He walks through a player whom he helps, where there is no room beside him, instead of pushing him ahead. Must be told in every frame.
+// He walks through a player who isn't his enemy, where there is no room beside him, instead of pushing him ahead. Must be told in every frame.
 void CActor::YieldToPlayers(const CEntity* except) {
 	static constexpr f32 CLOSE = 2000;
 	for (CEntity* entity = g_pEM->m_pTypeHead[LowestSetBit(ET_PLAYER)]; entity && m_pShadow; entity = entity->m_pTypeNext) {
 		const CMonster& player = *static_cast<CMonster*>(entity);
-		if (&player != except && Distance(player.origin, origin) < CLOSE && IsFriendParty(i32(player.m_nParty), i32(m_nParty))) {
+		if (&player != except && Distance(player.origin, origin) < CLOSE && !IsEnemyParty(i32(player.m_nParty), i32(m_nParty))) {
 			m_pShadow->m_dwState |= SHS_YIELDS;
 		}
 	}

@@ -170,14 +170,14 @@ TraceResult TObstacleSensor::FindWay(CActor& actor, const QVec3& start, const QV
 }
 
 // Whether a wall, a table, a ledge or the next one of a row is right beside somebody who is in the way, on the side to which he pushes the
-// actor. There they would hold each other up, or the actor would fall down, so they go through one another. Only friends go through a player.
-// He also shoots from behind a doorway, and whoever went round him would only reach the wall beside it.
+// actor. There they would hold each other up, or the actor would fall down, so they go through one another. His enemies don't go
+// through a player: he shoots from behind a doorway, and whoever went round him would only reach the wall beside it.
 static bool LeavesNoRoom(const CActor& actor, CEntity& other, const QVec3& push, const QVec3& wish) {
 	static constexpr f32 WIDTH = 400, AHEAD = 1200, NEXT_ONE = 850;             // WIDTH: half a body
 	static constexpr BBox BODY = {{-WIDTH, 330, -WIDTH}, {WIDTH, 1000, WIDTH}}; // above steps
 	static constexpr QVec3 KNEE = {0, 600, 0}, LEDGE = {0, 400, 0};             // up which he couldn't step again
 	const CMonster* person = other.m_dwType & (ET_ACTOR | ET_PLAYER) ? other.GetMonster() : nullptr;
-	if (!person || (other.m_dwType == ET_PLAYER && !IsFriendParty(i32(person->m_nParty), i32(actor.m_nParty)))) {
+	if (!person || (other.m_dwType == ET_PLAYER && IsEnemyParty(i32(person->m_nParty), i32(actor.m_nParty)))) {
 		return false;
 	}
 	if (actor.m_bGoesThroughOthers) {

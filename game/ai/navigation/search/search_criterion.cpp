@@ -100,7 +100,7 @@ bool CNodeSearchBase::IsHeldInPassing(const TNodeState& node) {
 bool CNodeSearchBase::IsHeldByLeader(const TNodeState& node) const {
 	CEntity* owner = m_pActor && !node.lockCount && g_pEM ? g_pEM->GetEntityAt(node.owner) : nullptr;
 	const CMonster* player = owner && owner->m_dwType == ET_PLAYER ? owner->GetMonster() : nullptr;
-	return (player && IsFriendParty(i32(m_pActor->m_nParty), i32(player->m_nParty))) || IsHeldByCompanion(node);
+	return (player && !IsEnemyParty(i32(m_pActor->m_nParty), i32(player->m_nParty))) || IsHeldByCompanion(node);
 }
 
 bool CNodeSearchBase::IsHeldByCompanion(const TNodeState& node) const {
