@@ -47,10 +47,18 @@ void CMonster::GetOrigin(QVec3& out, i32 point) {
 	out += point == BP_LEFT_HAND || point == BP_LEFT_LEG ? aside : -aside;
 }
 
+// A player can't tell his companions who shoots at him. In a narrow lane his body would hide that enemy from the one behind him.
+static const CEntity* GetFoughtPlayer(CEntity* target) {
+	CMonster* creature = target ? target->GetMonster() : nullptr;
+	const CEntity* enemy = creature ? creature->AIR_GetEnemyPtr() : nullptr;
+	return enemy && enemy->m_dwType == ET_PLAYER ? enemy : nullptr;
+}
+
 void CMonster::TraceSight(TraceResult& result, const QVec3& start, const QVec3& end, CEntity* goal) {
 	g_nAITraces++;
 	TraceRequest request{&result, &start, &end, &SIGHT, SIGHT_MASK};
 	request.filter.ignored = this;
+	request.filter.alsoIgnored = GetFoughtPlayer(goal);
 	request.filter.skipAroundStart = true; // friends may stand inside one another, but must still see walls
 	request.goal = goal;
 	SweepTraceOverlap(request);
@@ -82,7 +90,7 @@ f32 CMonster::EvaluateVisibility(CEntity* target, TVisibilityResult& result) {
 	static TEntityRef s_LastCovers[MAX_ENTITIES + 1];
 	TEntityRef& lastCover = s_LastCovers[dwNumber];
 	CEntity* cover = result.bWantsBlocks ? nullptr : lastCover.Get();
-	if (cover == target) {
+	if (cover == target || cover == GetFoughtPlayer(target)) {
 		cover = nullptr;
 	}
 	for (i32 i = -1; target->NextTargetPoint(&i), i >= 0 && i < POINTS;) {

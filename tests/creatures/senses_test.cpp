@@ -66,7 +66,18 @@ TEST_CASE("how much of a body is seen") {
 	AddWatcher(game, {100, 0, 0});
 	CHECK(eye->EvaluateVisibility(hidden, result) == 0);
 	CHECK(eye->EvaluateVisibility(open, result) == 100);
-	// So do things.
+	// A player hides who is before him, unless that one fights him.
+	Walker<CPlayer>* player = game.Add<CPlayer>({1000, 0, 0});
+	const auto look = [&] {
+		TVisibilityResult quick;
+		quick.bWantsBlocks = false;
+		return eye->EvaluateVisibility(open, quick);
+	};
+	CHECK(look() == 0);
+	open->m_nEnemyIndex = player->dwNumber;
+	open->m_nEnemyUID = player->m_nUID;
+	CHECK(look() == 100);
+	// Things hide everybody.
 	game.AddBlock(ET_CUSTOM, {2000, 0, 0}, {{-100, 0, -3000}, {100, 3000, 3000}});
 	CHECK(eye->EvaluateVisibility(open, result) == 0);
 
