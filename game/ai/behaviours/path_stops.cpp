@@ -40,10 +40,17 @@ static bool StandsBeforeLeafOfOther(const QVec3& place, const CDoor& next) {
 	return false;
 }
 
+// Whether he stands at the leaf of a door that doesn't open for him, but only when a script says so.
+static bool IsShutOut(const CEntity& person, CDoor& door) {
+	static constexpr f32 AT_THE_LEAF = 600;
+	return LevelDistance(person.origin, door.m_vCentre) < AT_THE_LEAF && !door.IsOpened() && !door.IsPassable() && !door.IsTriggered();
+}
+
 // Only those who come towards one another need the doorway one at a time.
-static bool GoesTheSameWay(const QVec3& place, const QVec3& next, const CDoor& door) {
+static bool GoesTheSameWay(const QVec3& place, const QVec3& next, CDoor& door) {
 	const CEntity* passer = door.m_nPasser.Get();
-	return passer && (Dot(passer->m_vVelocity, door.m_vCentre - place) > 0 || Dot(passer->m_vVelocity, next - place) > 0);
+	return passer && !IsShutOut(*passer, door) &&
+	       (Dot(passer->m_vVelocity, door.m_vCentre - place) > 0 || Dot(passer->m_vVelocity, next - place) > 0);
 }
 
 // Who is through a door leaves it to the next one, instead of waiting for him behind it. Nobody waits inside a figure of a scene.

@@ -664,9 +664,12 @@ TEST_CASE_FIXTURE(
 		CHECK((walker->NeedStop() == ESK_STOP_AND_HOLD) == (place > 0));
 	}
 	Place(figure, {2800, 0, 0}, 0);
-	for (const f32 velocity : {-1000.0f, 1000.0f}) {
-		figure.m_vVelocity.x = velocity;
-		CHECK((walker->NeedStop() == ESK_STOP_AND_HOLD) == (velocity < 0));
+	for (const u32 triggered : {0u, u32(ESB_TRIGGERED)}) { // before a door that doesn't open for him he only walks on the spot
+		door.m_dwState |= triggered;
+		for (const f32 velocity : {-1000.0f, 1000.0f}) {
+			figure.m_vVelocity.x = velocity;
+			CHECK((walker->NeedStop() == ESK_STOP_AND_HOLD) == (velocity < 0 || !triggered));
+		}
 	}
 	door.m_vCentre.x = -500; // he is just through it, and the other one comes after him
 	Place(figure, {-700, 0, 0}, 0);
