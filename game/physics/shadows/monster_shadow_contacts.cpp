@@ -165,8 +165,10 @@ CEntity* CMonsterShadow::FindGroundEntity() const {
 void CMonsterShadow::ProbeGround() {
 	CEntity* ground = FindGroundEntity();
 	dxBody* lift = ground && ground->m_dwType == ET_CUSTOM ? GetLiftBody(*ground) : nullptr;
-	// Who has just landed on a lift that goes down is still above it, and a fast train is already ahead of where he was.
-	const QVec3 moves = lift ? GetSpeed(lift) * (2 * g_pSysTimer->df) : QVec3{};
+	// Who has just landed on a lift that goes down is still above it, and a fast train is already ahead of where he was, even as it starts.
+	const QVec3 step = lift ? GetSpeed(lift) * g_pSysTimer->df : QVec3{};
+	const bool hasRidden = lift && (m_dwPrevContacts & SHC_ON_LIFT) && m_nLift == ground->GetRef();
+	const QVec3 moves = step + (hasRidden ? ground->origin - m_vLiftOrigin : step);
 	GroundRay ray(*m_pEntity, m_Template.groundtraceadd + std::max(-moves.y, 0.0f), 0);
 	ray.Trace(ground);
 	if (!IsTraceHit(ray.result) && lift) {
@@ -227,7 +229,7 @@ QVec3 CMonsterShadow::GetTurningSpeed(CEntity& lift, f32 time) const {
 
 // Finds out how fast the lift moves, which it may also do at once, as its animation begins anew.
 void CMonsterShadow::RideAlong(CEntity& lift) {
-	static constexpr f32 FASTEST = 30000, SHORTEST_FRAME = 0.001f;
+	static constexpr f32 FASTEST = 30000, SHORTEST_FRAME = 0.001f, STANDS = 10;
 	// After a longer frame physics still has only this time for the way.
 	const f32 longest = f32(game_physic_limit_frame_delta.Int()) * 0.001f;
 	const f32 time = std::max(std::min(g_pSysTimer->df, longest), SHORTEST_FRAME);
@@ -236,7 +238,10 @@ void CMonsterShadow::RideAlong(CEntity& lift) {
 		m_vLiftSpeed = QVec3{speed.x, 0, speed.z} + GetTurningSpeed(lift, time);
 		// Without this the creature would fly on when a fast lift stops.
 		const dReal* velocity = dBodyGetLinearVel(m_pBody);
-		dBodySetLinearVel(m_pBody, velocity[0], std::min(velocity[1], ToPhysic(speed.y)), velocity[2]);
+		// A train that starts at full speed would leave behind who stands close to its rear end.
+		dxBody* body = GetLiftBody(lift);
+		const QVec3 start = body && VectorLength(GetSpeed(body)) < STANDS ? ToPhysic(speed) : QVec3{};
+		dBodySetLinearVel(m_pBody, velocity[0] + start.x, std::min(velocity[1], ToPhysic(speed.y)), velocity[2] + start.z);
 	} else if (dxBody* body = GetLiftBody(lift)) {
 		m_vLiftSpeed = GetSpeed(body); // who lands on it isn't stopped first
 		m_vLiftSpeed.y = 0;

@@ -287,11 +287,13 @@ box -1500 0 -2500  6000 200 -1600
 	lift->SetAnim("low", 0);
 	game.host.RunFrames(10);
 	// It starts at full speed, and who stands close to its rear end stays on it. But it doesn't drag along who only touches it from a quay.
-	player->SetOrigin(lift->origin + QVec3{-1300, 130, 0});
+	player->SetOrigin(lift->origin + QVec3{-1400, 130, 0});
 	game.actor->SetOrigin({1000, 210, -1620});
 	game.host.RunFrames(60);
 	lift->SetAnim("rush", 0);
-	game.host.RunFrames(50);
+	game.host.frameMilliseconds = 50;
+	game.host.RunFrames(16);
+	game.host.frameMilliseconds = 16;
 	CHECK(player->origin.y > lift->origin.y);
 	CHECK(game.actor->origin.x < 1200);
 	lift->SetAnim("low", 0);
