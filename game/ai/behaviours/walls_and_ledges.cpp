@@ -187,11 +187,12 @@ bool CTAIBaseBehavior::CanLeavePath(const QVec3& target) const {
 }
 
 bool CTAIBaseBehavior::CanWalkStraight(const QVec3& to, u32 types, f32 leastFraction) const {
-	static constexpr f32 STEP = 200, NARROWER = 60;
+	static constexpr f32 NARROWER = 60;
+	const f32 step = to.y < m_pActor->origin.y ? 200 : 350; // downwards the floor itself ends the way at its edge
 	BBox body = *m_pActor->GetLocalBox();
 	body.min += {NARROWER, 0, NARROWER};
-	body.max -= {NARROWER, STEP, NARROWER};
-	const QVec3 up = {0, STEP, 0};
+	body.max -= {NARROWER, step, NARROWER};
+	const QVec3 up = {0, step, 0};
 	const QVec3 start = m_pActor->origin + up, end = to + up;
 	TraceResult way{};
 	TraceRequest request{&way, &start, &end, &body, GROUND_MASK};

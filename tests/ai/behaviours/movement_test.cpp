@@ -562,6 +562,23 @@ TEST_CASE("He doesn't go straight through a trench or basin out of which he can'
 	}
 }
 
+TEST_CASE("He goes straight across steep stairs, but not over a bench on them, nor off a dock") {
+	std::string stairs = "box -9000 -500 -9000  9000 0 9000\n";
+	for (i32 step = 0; step < 10; step++) {
+		stairs += MakeText("box %d 0 -3000  9000 %d 3000\n", 1000 + 200 * step, 200 * (step + 1)).text;
+	}
+	for (const bool hasBench : {false, true}) {
+		MovementGame game((hasBench ? stairs + "box 1000 0 0  3000 1300 200\n" : stairs).c_str());
+		game.actor.localBox = {{-250, 0, -250}, {250, 1770, 250}};
+		game.MoveTo({1500, 600, -1500});
+		CHECK(game.walker->CanLeavePath({1700, 800, 1500}) != hasBench);
+	}
+	MovementGame dock("box -9000 -500 -9000  9000 0 9000\nbox -9000 0 -9000  0 1100 9000\n");
+	dock.actor.localBox = {{-250, 0, -250}, {250, 1770, 250}};
+	dock.MoveTo({-1300, 1100, 0});
+	CHECK(!dock.walker->CanLeavePath({4500, 0, 0}));
+}
+
 TEST_CASE("Round the end of a wall or ditch he only turns where he has room to pass it") {
 	const std::string ground = "box -20000 -500 0  20000 0 20000\nbox -20000 -500 -20000  -300 0 0\nbox 300 -500 -20000  20000 0 0\n";
 	const std::string wall = ground + "box -300 -500 -20000  300 0 0\nbox -100 0 -4000  100 3000 0\n";
