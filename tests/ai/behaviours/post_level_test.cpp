@@ -141,7 +141,7 @@ TEST_CASE("From behind the wall he hits an enemy beyond it, also one who is clos
 	level.LetEnemyCome();
 	level.Play(3);
 	level.guard.AIT_SetBehavior(-1, "wallsafer noexit");
-	for (const QVec3& place : {level.place, QVec3{2200, 20, 1500}}) {
+	for (const QVec3& place : {level.place, QVec3{2200, 20, 1500}, QVec3{1300, 20, 900}}) {
 		level.place = place;
 		level.visitor->m_fHealth = PostLevel::HEALTH;
 		level.Play(250);

@@ -84,7 +84,7 @@ bool CActor::TakeMuzzle() {
 	QVec3 middle;
 	CMonster::GetAttackStartPosition(middle);
 	const CEntity* enemy = AIR_GetEnemyPtr();
-	const bool isNear = enemy && Distance(origin, enemy->origin) < NEAR;
+	const bool isNear = enemy && Distance(origin, enemy->origin) < NEAR && !IsAtWall(); // there a wall covers his middle
 	if (isNear || !BBoxContainsPoint(body, m_vAttackStart) || IsBehindWall(m_vAttackStart, middle, *this)) {
 		m_vAttackStart = middle;
 	}
