@@ -262,8 +262,9 @@ void CDoor::EH_SetAnim(CEvent* event) {
 // A mover that is clearly nearer takes the passage over. But for who has waited while others came through one after the other it is kept free
 // until he is through.
 bool CDoor::RequestPassage(const CEntity* mover, bool hasWaited) {
-	static constexpr f32 RADIUS_STEP = 1500, CLEARLY = 100, IN_THE_DOORWAY = 1000;
-	static constexpr f32 GRANT = 0.1f, KEPT_FREE = 4; // seconds
+	static constexpr f32 RADIUS_STEP = 1500, CLEARLY = 100;
+	static constexpr f32 IN_THE_DOORWAY = 1000, ALMOST_THERE = 1500; // who waits farther away lets them through before he comes
+	static constexpr f32 GRANT = 0.1f, KEPT_FREE = 4;                // seconds
 	if (!mover) {
 		return true;
 	}
@@ -278,7 +279,7 @@ bool CDoor::RequestPassage(const CEntity* mover, bool hasWaited) {
 		const f32 way = distanceOf(*passer), ownWay = distanceOf(*mover);
 		const bool isKeptFree = m_fPassGrantEnd - g_fAITime > 2 * GRANT;
 		if (isKeptFree && Dot(passer->m_vVelocity, m_vCentre - passer->origin) >= 0) {
-			return ownWay < IN_THE_DOORWAY;
+			return ownWay < ALMOST_THERE;
 		}
 		if (!isKeptFree && way - ownWay < CLEARLY && (!hasWaited || way < IN_THE_DOORWAY)) {
 			return false;
