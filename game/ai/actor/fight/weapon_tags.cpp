@@ -64,7 +64,7 @@ static bool IsBehindWall(const QVec3& muzzle, const QVec3& middle, const CActor&
 // Moves the muzzle back to beside the actor's middle, so that a shot can't begin behind a near wall or enemy.
 bool CActor::TakeMuzzle() {
 	static constexpr f32 MARGIN = 1.5f; // factor for the width
-	static constexpr f32 NEAR = 1500;   // he aims at such an enemy from his middle (CalcAimAngles): from beside it he would miss him
+	static constexpr f32 NEAR = 2000; // he aims at the parts of such an enemy from his middle (IsNearMuzzle): from beside it he would miss
 	QMatrix4 muzzle;
 	if (AIR_ProcessReloading() || !HasFireTags(GetAnimWeaponId()) || !FindMuzzle(muzzle)) {
 		return false;
