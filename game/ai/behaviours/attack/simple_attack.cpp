@@ -169,7 +169,8 @@ void CTAIBSimpleAttack::AimAtEnemy() {
 		HoldFire(true);
 	} else if (m_pActor->AIR_LastEnemyNoDoubt()) {
 		HoldFire(false);
-		if (!IsSprayWeapon(m_pActor->GetCurrentWeaponId())) {
+		const bool isInSight = m_pActor->AIT_EvalVisibility(m_pActor->AIR_GetEnemyPtr()) > 0;
+		if (!isInSight || !IsSprayWeapon(m_pActor->GetCurrentWeaponId())) { // the attack brain sweeps the aim of some weapons itself
 			FaceEnemy();
 		}
 	} else {

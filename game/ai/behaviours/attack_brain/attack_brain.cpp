@@ -79,6 +79,7 @@ void CAttackBrain::TakeTarget() {
 	CEntity* target = HasFlags(ABF_IGNORE_ENEMY) ? nullptr : m_pOwner->AIR_GetEnemyPtr();
 	if (m_LastTarget != TEntityRef(target)) {
 		BeginNewAim();
+		m_nAimZoneType = BP_UNDEFINED; // or a machine gun would go on firing at the former target's place
 		m_vLeadOffset = {};
 	}
 	if (m_pOwner->CanRushAttack()) {
