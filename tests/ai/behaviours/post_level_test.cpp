@@ -7,6 +7,7 @@
 #include "engine/math/vector.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/behavior.h"
+#include "game/ai/behaviours/move/travel_words.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/squads/tai_master.h"
@@ -265,6 +266,16 @@ TEST_CASE("A defender who only has his fists doesn't let his enemy lead him away
 	for (; level.place.x < 14000; level.place.x += 500) {
 		level.Play(10);
 		CHECK(LevelDistance(level.guard.origin, post->origin) < HELD + STOPPING);
+	}
+}
+
+TEST_CASE("Who stands below his post on the floor above goes there, but not to a marker that only hangs high") {
+	PostLevel level;
+	CEntity* post = level.AddPost("end", 0);
+	for (const f32 floor : {300.0f, 3300.0f}) {
+		post->origin = level.guard.origin + QVec3{0, 3000, 0};
+		g_pGroundNodes->FindNode(post->origin)->pos.y = floor;
+		CHECK(IsAwayFrom(level.guard, *post, 1000) == (floor > 300));
 	}
 }
 

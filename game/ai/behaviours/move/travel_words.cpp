@@ -1,5 +1,6 @@
 #include "game/ai/behaviours/move/travel_words.h"
 
+#include <cmath>
 #include <cstring>
 
 #include "engine/event_args.h"
@@ -8,6 +9,7 @@
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/tactical_behavior.h"
+#include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
@@ -93,9 +95,17 @@ TEntityRef ReadNumberedMarker(const CVarsContainer& words, i32 index) {
 	return TEntityRef(marker);
 }
 
+// Whether the marker is above or below him. It may also only hang high above the floor on which he stands.
+static bool IsOnOtherFloor(const CActor& actor, const CEntity& marker) {
+	static constexpr f32 STOREY = 1900;
+	const auto isFar = [&actor](const QVec3& place) { return std::fabs(place.y - actor.origin.y) > STOREY; };
+	const TNavNode* node = isFar(marker.origin) && g_pGroundNodes ? g_pGroundNodes->FindNode(marker.origin) : nullptr;
+	return node && isFar(node->pos);
+}
+
 bool IsAwayFrom(CActor& actor, const CEntity& marker, f32 distance) {
 	const CPhysicShadow* body = actor.GetMover();
 	const i32 mode = body ? body->m_nMoveMode : i32(MSJM_DEAD);
 	return (mode == MSJM_GROUND_MOVING || mode == MSJM_EXACT || mode == MSJM_XZFIXING) &&
-	       LevelDistance(actor.origin, marker.origin) > distance;
+	       (LevelDistance(actor.origin, marker.origin) > distance || IsOnOtherFloor(actor, marker));
 }

@@ -42,6 +42,6 @@ CEntity* FindNamedMarker(const CVarsContainer& words, i32 index);
 void ReadPlace(const CVarsContainer& words, i32 index, const CActor& actor, QVec3& place);
 // The entity whose index is the word. None when there is no word, or, with a message, when there is no such entity.
 TEntityRef ReadNumberedMarker(const CVarsContainer& words, i32 index);
-// Whether he is farther away from it than that, and walks on the ground.
+// Whether he is farther away from it than that, or on another floor, and walks on the ground.
 bool IsAwayFrom(CActor& actor, const CEntity& marker, f32 distance);
 void TellOfBadWords(const char* text);
