@@ -347,10 +347,16 @@ static void KeepOnLink(const CActor& actor, const TNavNode* previous, const TNav
 	}
 }
 
-// From the height at which he boarded late, or has got his order, he would step over its edge. Above he looks for his way again.
+// From the height at which he boarded late, or has got his order, he would step over its edge. Above he looks for his way again. But he hops
+// off a lift that has just begun to take him away from his goal.
 bool CTAIBaseBehavior::StaysOnMovingLift() {
-	static constexpr f32 NODE_HEIGHT = 300, STEP = 400;
-	const bool stays = IsCarriedByLift() && std::fabs(m_pCurrent->pos.y - NODE_HEIGHT - m_pActor->origin.y) > STEP;
+	static constexpr f32 NODE_HEIGHT = 300, STEP = 400, HOP = 900;
+	if (!IsCarriedByLift()) {
+		return false;
+	}
+	const f32 feet = m_pActor->origin.y + NODE_HEIGHT, height = feet - m_pCurrent->pos.y;
+	const bool isTakenAway = m_pMoveGoal && m_pMoveGoal->pos.y < feet && m_pActor->m_pShadow->GetLiftRise() > 0;
+	const bool stays = height < -STEP || height > (isTakenAway ? HOP : STEP);
 	if (stays) {
 		UpdateNodeTime();
 		SetState(AIBS_REPATH, true);
@@ -358,8 +364,8 @@ bool CTAIBaseBehavior::StaysOnMovingLift() {
 	return stays;
 }
 
-// Whether the lift for which he waits below comes down. It would press him into the ground, so he first needs a way out of its shaft, unless he
-// is beside it.
+// Whether the lift for which he waits below comes down, not one that turns round and takes him down again. It would press him into the ground,
+// so he first needs a way out of its shaft, unless he is beside it.
 bool CTAIBaseBehavior::IsLiftComingDown(const TNavNode*& wayOut) const {
 	static constexpr f32 BODY = 600, STEP = 400;
 	const TNavNode *next = GetNextNode(m_pPath), *lift = GetLiftNode(), *stop = lift == m_pPrevious ? lift : nullptr;
@@ -369,7 +375,7 @@ bool CTAIBaseBehavior::IsLiftComingDown(const TNavNode*& wayOut) const {
 		stop = m_pCurrent;
 	}
 	CEntity* above = stop ? FindSinkingLift(stop->pos, next->pos.y) : nullptr;
-	if (!above) {
+	if (!above || m_pActor->origin.y > above->GetWorldBoxCached()->min.y) {
 		return false;
 	}
 	const BBox& box = *above->GetWorldBoxCached();
