@@ -150,6 +150,15 @@ TEST_CASE_FIXTURE(IdleMindGame, "An enemy pushes a player ahead of him, others g
 	}
 }
 
+TEST_CASE_FIXTURE(IdleMindGame, "While all soldiers are paused, also he who goes straight to his marker stands still") {
+	g_bAIPaused = true;
+	const QVec3 start = actor->origin;
+	actor->m_pShadow->SetMoveModeToPoint(MSJM_EXACT, start + QVec3{3000, 0, 0}, 3000);
+	host.RunFrames(60);
+	CHECK(Distance(actor->origin, start) < 10);
+	g_bAIPaused = false;
+}
+
 TEST_CASE("A lift carries an actor up, aside, and back again") {
 	IdleMindGame game("", R"(object lift 8
 at 0 -120 0

@@ -27,6 +27,9 @@ void CActor::PreMove() {
 		m_MoveCommand.up = JUMP;
 	}
 	if (g_bAIPaused && !IsScriptDriven()) {
+		if (m_pShadow && m_pShadow->m_nMoveMode == MSJM_EXACT) {
+			m_pShadow->SetMoveModeToPoint(MSJM_EXACT, origin, 0); // else physics would lead him on to his marker
+		}
 		return;
 	}
 	const bool isHeld = m_fMoveDirTimeout > 0 && m_fMoveDirTimeout > g_fAITime;
