@@ -194,7 +194,7 @@ void CTAIBFollow::SetState(State state) {
 // --- Coming to rest
 
 // Whether he can go straight to his leader, and since when he has been near his place, which also changes when his leader only turns.
-// In a fight it would change with every step of the enemy.
+// In a fight it would change with every step of the enemy. From behind a wall or below a floor his way may still be long.
 void CTAIBFollow::NoteLeader(const CEntity& leader) {
 	static constexpr f32 SAME_PLACE = 300;
 	m_bCutOff = IsCutOff(m_bPosted ? m_vSpot : leader.origin, m_pActor->origin);
@@ -203,7 +203,7 @@ void CTAIBFollow::NoteLeader(const CEntity& leader) {
 		m_vPlace = place;
 		m_fNearSince = -1;
 		m_dwState &= ~AIBS_WENTROUND; // GoRound may help him again
-	} else if (m_fNearSince < 0 && GetDistance() <= FAR + m_fFollowDistance) {
+	} else if (m_fNearSince < 0 && GetDistance() <= (m_bCutOff ? FAR : FAR + m_fFollowDistance)) {
 		m_fNearSince = g_fAITime;
 	}
 }
