@@ -5,6 +5,7 @@
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
+#include "game/ai/behaviours/move/way_round_people.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
@@ -348,17 +349,17 @@ static void KeepOnLink(const CActor& actor, const TNavNode* previous, const TNav
 }
 
 // From the height at which he boarded late, or has got his order, he would step over its edge. Above he looks for his way again. But he hops
-// off a lift that has just begun to take him away from his goal.
+// off a lift that has just begun to take him away from his goal. From a boat that has cast off he would step into the water.
 bool CTAIBaseBehavior::StaysOnMovingLift() {
 	static constexpr f32 NODE_HEIGHT = 300, STEP = 400, HOP = 900;
-	if (!IsCarriedByLift()) {
-		return false;
-	}
+	const bool isCarried = IsCarriedByLift();
 	const f32 feet = m_pActor->origin.y + NODE_HEIGHT, height = feet - m_pCurrent->pos.y;
-	const bool isTakenAway = m_pMoveGoal && m_pMoveGoal->pos.y < feet && m_pActor->m_pShadow->GetLiftRise() > 0;
-	const bool stays = height < -STEP || height > (isTakenAway ? HOP : STEP);
+	const bool isTakenAway = isCarried && m_pMoveGoal && m_pMoveGoal->pos.y < feet && m_pActor->m_pShadow->GetLiftRise() > 0;
+	const bool isTooHigh = height < -STEP || height > (isTakenAway ? HOP : STEP);
+	const bool stays = isCarried ? isTooHigh : LeadsOffMovingDeck(*m_pActor, m_pCurrent->pos);
 	if (stays) {
 		UpdateNodeTime();
+		m_nWayOut = isCarried ? m_nWayOut : NO_NODE; // on the other bank he doesn't go back to it
 		SetState(AIBS_REPATH, true);
 	}
 	return stays;

@@ -421,6 +421,26 @@ TEST_CASE("He walks down from a ledge, but waits for a boat or drawbridge that i
 	}
 }
 
+TEST_CASE("Who is on his way ashore when his boat casts off stays on it, and looks for his way again where it stops") {
+	MovementGame game("box -20000 -500 -20000  1000 0 20000\n");
+	game.Draw({{0, 300, 0}, {3000, 300, 0}}, {{0, 1}});
+	game.MakeRoom();
+	game.ground.IndexNodes(false);
+	game.StartPath(1);
+	if (!game.actor.m_pShadow) {
+		game.actor.m_pShadow = MakeObject<CMonsterShadow>(TAG_LEVEL);
+	}
+	game.MoveTo({800, 0, 0});
+	for (const f32 speed : {0.0f, -1000.0f}) {
+		game.actor.m_pShadow->m_vLiftSpeed = {speed, 0, 0};
+		game.walker->MoveAlongPath(false);
+		CHECK(bool(game.actor.m_dwActorControl & AICS_MOVE) == (speed == 0));
+	}
+	CHECK(!game.walker->PathNotActual({3000, 0, 0}));
+	game.actor.m_pShadow->m_vLiftSpeed = {};
+	CHECK(game.walker->PathNotActual({3000, 0, 0}));
+}
+
 TEST_CASE("Who has come up by lift steps off it, and who was stuck there can take it down again") {
 	MovementGame game("box -1400 2900 -1400  1400 3000 1400\nbox 1450 2900 -5000  9000 3000 5000\n");
 	game.Draw({{0, -6000, 0}, {2700, 3300, 0}}, {{0, 1, NLF_COOL}, {1, 0, NLF_COOL}});

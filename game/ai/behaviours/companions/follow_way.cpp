@@ -140,6 +140,10 @@ void CTAIBFollow::StepOntoSpot(const CEntity& leader) {
 	if (const CEntity* deck = FindPlatform(*m_pActor); deck && !IsOnPlatform(step, *deck)) {
 		step = m_vSpot; // round his leader he would leave the train
 	}
+	if (LeadsOffMovingDeck(*m_pActor, step)) {
+		SetState(WAIT);
+		return;
+	}
 	CMonsterShadow* shadow = m_pActor->m_pShadow;
 	const bool mayJump = shadow && (shadow->m_dwContacts & SHC_MAY_JUMP); // not again before he has landed, or he would fly up metres
 	const f32 ledge = mayJump && IsBlocked() && leader.origin.y > m_pActor->origin.y + HIGHER ? GetLedge(step) : 0;
