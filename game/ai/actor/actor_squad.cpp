@@ -122,7 +122,14 @@ void CActor::AIC_Sleep() {
 	if (m_pStorm) {
 		m_pStorm->ReleaseAll(); // nobody would update it
 	}
-	ClearQueue();
+	// He no longer acts at the marks of his animations. What scripts and others have sent him still counts, as it does while he sleeps.
+	ResetMarker();
+	for (i32 left = GetQueuedCount(); left > 0; left--) {
+		EventPtr event(Dequeue(true));
+		if (event->source == EVS_CODE) {
+			Post(std::move(event));
+		}
+	}
 	for (CWeapon* weapon : m_pWeapons) {
 		if (weapon) {
 			weapon->ClearQueue();

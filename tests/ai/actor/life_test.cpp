@@ -121,6 +121,15 @@ TEST_CASE("A sleeping actor only handles its events") {
 	game.host.RunFrames(3);
 	CHECK(!(actor.m_dwActorState & AISS_WASASLEEP));
 	CHECK(actor.m_fPainLevel < 50);
+
+	// What a script has sent just before he falls asleep isn't lost, but the marks of his animations are.
+	actor.Post(NewEventFromLine("allowjump off"));
+	actor.Post(NewEventFromLine("manualsleep on", EVS_CHANNEL_TWO));
+	actor.AIC_Sleep();
+	game.host.RunFrames(2);
+	CHECK(!(actor.m_dwActorSettings & AIAP_ALLOWJUMP));
+	CHECK(!(actor.m_dwActorSettings & AIAP_MANUALSLEEP));
+	CHECK(!IsAwake(actor));
 }
 
 TEST_CASE("Others see and aim at an actor's limbs where its animation holds them") {
