@@ -12,11 +12,20 @@
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/core/ai_timer.h"
+#include "game/core/bits.h"
 #include "game/core/game_clock.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
 #include "game/physics/shadows/monster_shadow.h"
 
 static constexpr f32 STANDS = 500; // and isn't only passing by, if he is slower
+
+// Who stood in a scene when he fell asleep, unseen, keeps his place: he goes on there when a player comes. Whom a script has taken away
+// doesn't.
+static bool SleepsInScene(const CActor& actor) {
+	const bool isTakenAway = (actor.m_dwActorSettings & AIAP_MANUALWAKEUP) || !(actor.dwRenderFlags & ERF_DRAWN);
+	return actor.m_nAIIndex == -1 && !isTakenAway && IsInScene(actor) && VectorLength(actor.m_vVelocity) < STANDS;
+}
 
 // Calls the function for all others on the same floor, except whom he carries.
 template <class Function>
@@ -25,12 +34,21 @@ static void ForOthers(const CActor& actor, Function function) {
 	if (!g_pAIManager) {
 		return;
 	}
+	const auto tellOf = [&](CMonster& other) {
+		const bool isCarried = other.m_Link.Get() == &actor;
+		if (&other != &actor && !isCarried && !other.IsDying() && std::abs(other.origin.y - actor.origin.y) < HIGH) {
+			function(other);
+		}
+	};
 	for (i32 slot : g_pAIManager->m_Monsters) {
 		CMonster& other = *g_pAIManager->m_Monsters[slot];
-		const bool isPerson = (other.m_dwType & (ET_ACTOR | ET_PLAYER)) && !(other.dwFlags & EF_HIDDEN);
-		const bool isCarried = other.m_Link.Get() == &actor;
-		if (&other != &actor && !isCarried && isPerson && !other.IsDying() && std::abs(other.origin.y - actor.origin.y) < HIGH) {
-			function(other);
+		if ((other.m_dwType & (ET_ACTOR | ET_PLAYER)) && !(other.dwFlags & EF_HIDDEN)) {
+			tellOf(other);
+		}
+	}
+	for (CEntity* entity = g_pEM->m_pTypeHead[LowestSetBit(ET_ACTOR)]; entity; entity = entity->m_pTypeNext) {
+		if (CActor& other = static_cast<CActor&>(*entity); SleepsInScene(other)) {
+			tellOf(other);
 		}
 	}
 }
