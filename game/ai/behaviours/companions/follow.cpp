@@ -193,6 +193,11 @@ void CTAIBFollow::SetState(State state) {
 
 // --- Coming to rest
 
+// From the floor below it he is still on his way, or waits for the lift.
+bool CTAIBFollow::IsNearSpot() const {
+	return GetDistance() <= FAR + m_fFollowDistance && std::fabs(m_pActor->origin.y - m_vSpot.y) <= STOREY;
+}
+
 // Whether he can go straight to his leader, and since when he has been near his place, which also changes when his leader only turns.
 // In a fight it would change with every step of the enemy. From behind a wall or below a floor his way may still be long.
 void CTAIBFollow::NoteLeader(const CEntity& leader) {
@@ -203,7 +208,7 @@ void CTAIBFollow::NoteLeader(const CEntity& leader) {
 		m_vPlace = place;
 		m_fNearSince = -1;
 		m_dwState &= ~AIBS_WENTROUND; // GoRound may help him again
-	} else if (m_fNearSince < 0 && GetDistance() <= (m_bCutOff ? FAR : FAR + m_fFollowDistance)) {
+	} else if (m_fNearSince < 0 && IsNearSpot() && (!m_bCutOff || GetDistance() <= FAR)) {
 		m_fNearSince = g_fAITime;
 	}
 }
@@ -214,7 +219,7 @@ bool CTAIBFollow::GivesUp(const CEntity& leader) {
 	static constexpr f32 PATIENCE = 3, BEFORE_WALLS = 0.7f, LONGEST = 15;
 	const f32 distance = GetDistance();
 	const bool isBlocked = m_eState == EXACT_MOVE && IsBlocked();
-	const bool hasTriedAll = m_fNearSince >= 0 && g_fAITime - m_fNearSince > LONGEST && distance <= FAR + m_fFollowDistance;
+	const bool hasTriedAll = m_fNearSince >= 0 && g_fAITime - m_fNearSince > LONGEST && IsNearSpot();
 	const bool isAlmostThere = (distance <= NEAR && !m_bCutOff) || isBlocked || hasTriedAll;
 	if (!IsStanding(leader) || !isAlmostThere) {
 		m_fStillTimer = -1;
@@ -233,7 +238,8 @@ void CTAIBFollow::Rest(bool holds) {
 }
 
 void CTAIBFollow::ChooseState(const CEntity& leader) {
-	static constexpr f32 THERE = 50, LAST_STEP = 300, STEP = 300;
+	static constexpr f32 THERE = 50, LAST_STEP = 300, STEP = 300, HOP = 900;
+	static constexpr f32 STOPPED = 0.5f;             // seconds
 	static constexpr f32 ALMOST_ALL_THE_WAY = 0.95f; // past doors; the graph leads round locked ones
 	if (m_pActor->m_pShadow && m_pActor->m_pShadow->GetPassengerData()) {
 		SetState(WAIT); // he rides, perhaps beside his leader, and keeps his seat
@@ -242,6 +248,19 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 	m_bHolding = m_bHolding && std::fabs(GetDistance() - m_fHoldDistance) <= LAST_STEP;
 	if (m_bHolding) {
 		return;
+	}
+	// On a lift he stands still until he can step off: it may go on. Up there he begins anew, or he would give up on the way, and stay on it.
+	const f32 rise = m_vSpot.y - m_pActor->origin.y;
+	if (IsCarriedByLift() && (rise > STEP || rise < -HOP)) {
+		m_fNearSince = m_fStillTimer = -1;
+		SetState(WAIT);
+		return;
+	}
+	if (GetDeckSpeed(*m_pActor) != QVec3{}) {
+		m_fAfloat = g_fAITime;
+	} else if (m_fAfloat >= 0 && g_fAITime - m_fAfloat > STOPPED) {
+		m_fAfloat = m_fNearSince = -1;
+		m_dwState |= AIBS_REPATH; // the old way began where the boat has left, and would have him wait for it
 	}
 	NoteLeader(leader);
 	const bool isStanding = IsStanding(leader), isNear = LevelDistance(m_pActor->origin, leader.origin) <= m_fFollowDistance + FAR;
@@ -317,7 +336,7 @@ void CTAIBFollow::Archive(CMedia& media) {
 		m_vLeaderPlace = {};
 		m_fFloor = FLT_MAX;
 		m_bPosted = false;
-		m_fServedTime = m_fLeaderWalked = m_fLeaderStood = m_fHelpsUntil = -1;
+		m_fServedTime = m_fLeaderWalked = m_fLeaderStood = m_fHelpsUntil = m_fAfloat = -1;
 		m_bCameRound = true; // he stays where he is
 	});
 	media.Require(m_eMoveMode < TG_COUNT && m_nReserved16 >= 0 && m_nReserved16 <= BEHIND_RIGHT, "gait or side of a follower");

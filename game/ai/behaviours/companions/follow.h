@@ -33,6 +33,7 @@ private:
 
 	static constexpr f32 FAR = 2500;    // from his place: he needs a path
 	static constexpr f32 NEAR = 500;    // almost there
+	static constexpr f32 STOREY = 1900; // on stairs two places are nearer in height
 	static constexpr f32 CLOSEST = 900; // to a leader with a body: closer he would push him ahead for ever
 
 	static bool IsStanding(const CEntity& leader);
@@ -45,6 +46,7 @@ private:
 	void FindSpot(const CEntity& leader);
 	void TakeGait();
 	void SetState(State state);
+	bool IsNearSpot() const;
 	void NoteLeader(const CEntity& leader);
 	bool GivesUp(const CEntity& leader);
 	void Rest(bool holds);
@@ -125,6 +127,7 @@ private:
 	bool m_bCameRound = false; // since his leader stands he has gone to another side of him
 	QVec3 m_vFight;            // before his shooting leader
 	f32 m_fHelpsUntil = -1;    // when his leader's fight counts as over
+	f32 m_fAfloat = -1;        // when a boat or wagon last carried him along
 	bool m_bHolding = false;
 	f32 m_fHoldDistance = 0; // distance at which he has stopped approaching
 	bool m_bChosen = false;  // he has chosen a place beside a standing leader

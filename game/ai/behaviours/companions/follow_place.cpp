@@ -14,8 +14,6 @@
 #include "game/creatures/vehicles/technics.h"
 #include "game/physics/shadows/monster_shadow.h"
 
-static constexpr f32 STOREY = 1900; // on stairs two places are nearer in height
-
 f32 CTAIBFollow::GetDistance() const {
 	return LevelDistance(m_pActor->origin, m_vSpot);
 }
