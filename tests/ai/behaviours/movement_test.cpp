@@ -340,6 +340,19 @@ TEST_CASE_FIXTURE(MovementGame,
 	CHECK(walker->m_flBlockedSince == 0);
 }
 
+TEST_CASE_FIXTURE(MovementGame, "Who has slept on his way goes on, instead of closing the node ahead because he is late") {
+	DrawLine();
+	StartPath(3);
+	walker->m_dwState &= ~AIBS_CHECKTARGETMOVE;
+	walker->m_flBlockedSince = g_fAITime;
+	const f32 usualTime = walker->m_flNodeTime - g_fAITime;
+	g_fAITime += 60;
+	actor.StayAwake();
+	CHECK(!walker->PathNotActual({}));
+	g_fAITime += usualTime + 0.1f;
+	CHECK(walker->PathNotActual({})); // now something is in his way
+}
+
 TEST_CASE_FIXTURE(MovementGame, "Who is thrown back again and again on his last steps is held up") {
 	const QVec3 goal = {-9000, 0, 0};
 	i32 frames = 0;
