@@ -132,6 +132,26 @@ TEST_CASE("A sleeping actor only handles its events") {
 	CHECK(!IsAwake(actor));
 }
 
+TEST_CASE("Who has slept on his way doesn't make up for it in one step") {
+	SampleCopy copy;
+	TestGame game;
+	REQUIRE(game.host.StartLevel("sample") == "");
+	CActor& actor = static_cast<CActor&>(*g_pEM->FindEntityByName("guard1"));
+	actor.AIC_WakeUp();
+	game.host.RunFrames(10);
+	REQUIRE(actor.AIT_SetBehavior(-1, "movetopointexact walk forward walk (66000 0 12000) 1"));
+	game.host.RunFrames(60);
+	const f32 pace = actor.m_flVelocity;
+	REQUIRE(pace > 0);
+	actor.AIC_Sleep();
+	game.host.RunFrames(60);
+	actor.AIC_WakeUp();
+	for (i32 frame = 0; frame < 5; frame++) {
+		game.host.RunFrames(1);
+		CHECK(actor.m_flVelocity <= pace + 1);
+	}
+}
+
 TEST_CASE("Others see and aim at an actor's limbs where its animation holds them") {
 	ActorGame game;
 	CActor& actor = *game.actor;
