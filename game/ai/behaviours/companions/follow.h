@@ -100,6 +100,7 @@ private:
 	f32 GetLedge(const QVec3& place) const;
 	bool IsBeyondEdge(const QVec3& place) const;
 	bool CanGoStraight(const CEntity& leader) const;
+	bool HasLostBoat(const CEntity& leader, const QVec3& next) const;
 	void StepOntoSpot(const CEntity& leader);
 	f32 GetHaste() const;
 	bool LeadsAway() const;

@@ -132,6 +132,12 @@ bool CTAIBFollow::CanGoStraight(const CEntity& leader) const {
 	return !IsTraceHit(hit);
 }
 
+// Whether a boat has cast off with his leader, and he would run after it over the edge of the quay.
+bool CTAIBFollow::HasLostBoat(const CEntity& leader, const QVec3& next) const {
+	const QVec3& here = m_pActor->origin;
+	return GetDeckSpeed(leader) != QVec3{} && !FindPlatform(*m_pActor) && LeadsOverEdge(here, next - here);
+}
+
 // Players also jump up low ledges and out of basins. He follows them there, as he would stay behind for ever.
 void CTAIBFollow::StepOntoSpot(const CEntity& leader) {
 	static constexpr f32 HIGHER = 300;
@@ -140,7 +146,7 @@ void CTAIBFollow::StepOntoSpot(const CEntity& leader) {
 	if (const CEntity* deck = FindPlatform(*m_pActor); deck && !IsOnPlatform(step, *deck)) {
 		step = m_vSpot; // round his leader he would leave the train
 	}
-	if (LeadsOffMovingDeck(*m_pActor, step)) {
+	if (LeadsOffMovingDeck(*m_pActor, step) || HasLostBoat(leader, step)) {
 		SetState(WAIT);
 		return;
 	}
@@ -214,6 +220,11 @@ bool CTAIBFollow::MoveToSpot() {
 		}
 	}
 	if ((PathNotActual(m_vSpot) || LeadsAway()) && !PlanWay()) {
+		return true;
+	}
+	if (const CEntity* leader = m_Leader.Get(); m_pCurrent && leader && HasLostBoat(*leader, m_pCurrent->pos)) {
+		UpdateNodeTime();
+		Wait(*leader);
 		return true;
 	}
 	UpdateMovement();
