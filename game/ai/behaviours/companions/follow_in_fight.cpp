@@ -8,6 +8,7 @@
 #include "game/ai/behaviours/companions/follow.h"
 #include "game/ai/navigation/search/finding_criteria.h"
 #include "game/core/ai_timer.h"
+#include "game/core/alarm_types.h"
 #include "game/core/parties.h"
 #include "game/weapons/weapon.h"
 
@@ -18,14 +19,25 @@ bool CTAIBFollow::IsStaying(const CEntity& leader) const {
 	return VectorLength(leader.m_vVelocity - GetDeckSpeed(leader)) < WALKS || Distance(leader.origin, m_vLeaderPlace) < SIDESTEPS;
 }
 
+// Whether an enemy hit him a moment ago. He may have flinched since then.
+static bool WasHit(const CActor& actor) {
+	static constexpr f32 MOMENT = 1;
+	f32 lasts = 0;
+	GetAlarmTypeInfo(eatDamage, &lasts, nullptr);
+	return actor.m_nAlarmType == eatDamage && actor.m_fAlarmExpiry > g_fAITime + lasts - MOMENT;
+}
+
 // Players tell nobody whom they shoot at. So while his leader shoots and he sees no enemy himself, he thinks of whoever is before his
-// leader's gun. Otherwise he would stay behind the wall beside his leader's doorway, and think of somebody far away whom he once saw. Only
-// friends help.
+// leader's gun. Otherwise he would stay behind the wall beside his leader's doorway, and think of somebody far away whom he once saw. But
+// first he turns to whoever hits him. Only friends help.
 bool CTAIBFollow::HelpsLeader(const CEntity& leader) {
-	static constexpr f32 SAME_FIGHT = 0.5f, PAUSE = 3.5f; // seconds
+	static constexpr f32 SAME_FIGHT = 0.5f, TURN = 2, PAUSE = 3.5f; // seconds
 	CMonster* player = leader.m_dwType == ET_PLAYER ? m_Leader.Get()->GetMonster() : nullptr;
 	CWeapon* weapon = player && IsFriendParty(i32(m_pActor->m_nParty), i32(player->m_nParty)) ? player->GetCurrentWeapon() : nullptr;
-	if (weapon && weapon->IsFiring() && g_fAITime > m_fHelpsUntil - PAUSE && FindTargetOf(*player)) {
+	if (g_fAITime < m_fHelpsUntil && WasHit(*m_pActor)) {
+		m_vFight = m_pActor->m_vAlarmPos - CHEST;
+		m_fHelpsUntil = g_fAITime + TURN + PAUSE;
+	} else if (weapon && weapon->IsFiring() && g_fAITime > m_fHelpsUntil - PAUSE && FindTargetOf(*player)) {
 		m_fHelpsUntil = g_fAITime + SAME_FIGHT + PAUSE;
 	}
 	CWeapon* own = m_pActor->GetCurrentWeapon();
