@@ -69,6 +69,8 @@ public:
 	bool StandsBeside(const CEntity& lift) const;
 	// How fast the lift on which he stands moves up, in units a second; below 0 it sinks.
 	f32 GetLiftRise() const;
+	// Whether he stands on a boat or wagon that drives. One that lies at its quay may still rock.
+	bool IsUnderWay() const;
 	// Kicks the body, in the mode in which the creature walks.
 	void AddVelocity(const QVec3& change);
 	// The angles that a passenger has by his vehicle; null for others.

@@ -148,6 +148,11 @@ f32 CMonsterShadow::GetLiftRise() const {
 	return body ? GetSpeed(body).y : 0;
 }
 
+bool CMonsterShadow::IsUnderWay() const {
+	static constexpr f32 ROCKS = 50;
+	return VectorLength(m_vLiftSpeed) > ROCKS;
+}
+
 // Whoever stands close to the edge of a lift that goes down touches the floor beside it last, and would hang there.
 CEntity* CMonsterShadow::FindGroundEntity() const {
 	CEntity* touched = PhysicUserDataGetEntity(PhysicIdToUserData(m_nGroundId, true));

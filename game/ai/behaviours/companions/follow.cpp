@@ -95,6 +95,11 @@ QVec3 CTAIBFollow::GetDeckSpeed(const CEntity& who) {
 	return body ? body->m_vLiftSpeed : QVec3{};
 }
 
+bool CTAIBFollow::IsUnderWay(const CEntity& who) {
+	const CMonsterShadow* body = GetBody(who);
+	return body && body->IsUnderWay();
+}
+
 // A driver's place sways with the camera of his vehicle, so it is that which his companions stay with. A gun would have them in the
 // gunner's back.
 const CEntity* CTAIBFollow::FindVehicle(CEntity* leader) {
@@ -256,7 +261,7 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 		SetState(WAIT);
 		return;
 	}
-	if (GetDeckSpeed(*m_pActor) != QVec3{}) {
+	if (IsUnderWay(*m_pActor)) {
 		m_fAfloat = g_fAITime;
 	} else if (m_fAfloat >= 0 && g_fAITime - m_fAfloat > STOPPED) {
 		m_fAfloat = m_fNearSince = -1;

@@ -42,6 +42,7 @@ private:
 	static bool IsPerson(const CEntity& leader);
 	static const CMonsterShadow* GetBody(const CEntity& who); // null for a marker
 	static QVec3 GetDeckSpeed(const CEntity& who);
+	static bool IsUnderWay(const CEntity& who); // on a boat or wagon
 	static const CEntity* FindVehicle(CEntity* leader);
 	void FindSpot(const CEntity& leader);
 	void TakeGait();

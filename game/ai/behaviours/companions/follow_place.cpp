@@ -184,8 +184,7 @@ void CTAIBFollow::ChoosePlace(const CEntity& leader) {
 	m_vSpot = staysBehind ? FindPlaceInLine(leader) : FindPlaceBeside(leader, platform, mayBoard);
 	m_bHolding = m_bHolding && Distance(m_vSpot, before) <= same; // without any room he chooses the same one again
 	const QVec3 way = m_vSpot - here;
-	if (platform && GetDeckSpeed(leader) != QVec3{} && VectorLength(way) < FAR && !IsOnPlatform(here, *platform) &&
-	    LeadsOverEdge(here, way)) {
+	if (platform && IsUnderWay(leader) && VectorLength(way) < FAR && !IsOnPlatform(here, *platform) && LeadsOverEdge(here, way)) {
 		m_vSpot = here;
 	}
 }

@@ -70,7 +70,7 @@ bool CTAIBFollow::IsAshore(const CEntity& leader, const QVec3& place) {
 // would push him down.
 bool CTAIBFollow::IsNear(const CEntity& leader, const QVec3& place) const {
 	static constexpr f32 FARTHER = 4500; // than he is told
-	const bool isLeaving = g_fAITime >= m_fHelpsUntil || GetDeckSpeed(leader) != QVec3{};
+	const bool isLeaving = g_fAITime >= m_fHelpsUntil || IsUnderWay(leader);
 	return Distance(place, leader.origin) <= GetDistanceFrom(leader) + FARTHER &&
 	       !(IsAshore(leader, place) && (isLeaving || LeadsOverEdge(place, place - leader.origin)));
 }
@@ -158,7 +158,7 @@ bool CTAIBFollow::FindPost(const CEntity& leader, const QVec3& enemy) {
 		}
 	}
 	// He stays with a leader who hides, or drives on a boat.
-	TNavNode* const start = CanShoot(leader.origin, enemy) && GetDeckSpeed(leader) == QVec3{} ? m_Leader.Get()->GetFrameNode() : nullptr;
+	TNavNode* const start = CanShoot(leader.origin, enemy) && !IsUnderWay(leader) ? m_Leader.Get()->GetFrameNode() : nullptr;
 	const COpenListUse use;
 	g_pGroundNodes->FloodRadius(start, WAY, 0);
 	for (const TNavNode* node = start; node; node = g_pGroundNodes->FloodRadiusNext(WAY, 0)) {

@@ -135,7 +135,7 @@ bool CTAIBFollow::CanGoStraight(const CEntity& leader) const {
 // Whether a boat has cast off with his leader, and he would run after it over the edge of the quay.
 bool CTAIBFollow::HasLostBoat(const CEntity& leader, const QVec3& next) const {
 	const QVec3& here = m_pActor->origin;
-	return GetDeckSpeed(leader) != QVec3{} && !FindPlatform(*m_pActor) && LeadsOverEdge(here, next - here);
+	return IsUnderWay(leader) && !FindPlatform(*m_pActor) && LeadsOverEdge(here, next - here);
 }
 
 // Players also jump up low ledges and out of basins. He follows them there, as he would stay behind for ever.
@@ -291,7 +291,7 @@ bool CTAIBFollow::ChangeGoal() {
 	}
 	m_pMoveGoal = leader ? leader->GetFrameNode() : nullptr;
 	const bool isClose = m_pMoveGoal && m_pMoveGoal->pos.y > leader->origin.y - CRATE;
-	const bool isParkedDeck = leader && FindPlatform(*leader) && GetDeckSpeed(*leader) == QVec3{}; // he waits where another one has left
+	const bool isParkedDeck = leader && FindPlatform(*leader) && !IsUnderWay(*leader); // he waits where another one has left
 	const bool isBelow = isParkedDeck && m_pMoveGoal && m_pMoveGoal->pos.y < leader->origin.y;
 	if (isBelow || (isClose && IsCutOff(leader->origin, m_pMoveGoal->pos))) {
 		TNavNode* node = g_pGroundNodes->FindWayOut(leader->origin, *leader, nullptr);

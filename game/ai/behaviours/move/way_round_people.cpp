@@ -95,8 +95,7 @@ bool CanStepFrom(const QVec3& start, const QVec3& place) {
 bool LeadsOffMovingDeck(const CActor& actor, const QVec3& place) {
 	static constexpr f32 AHEAD = 700; // nearer to the bank he steps over the gap
 	const QVec3 &here = actor.origin, way = {place.x - here.x, 0, place.z - here.z};
-	const bool drives = actor.m_pShadow && actor.m_pShadow->m_vLiftSpeed != QVec3{};
-	return drives && IsInTheAir(here + Normalized(way) * std::min(VectorLength(way), AHEAD));
+	return actor.m_pShadow && actor.m_pShadow->IsUnderWay() && IsInTheAir(here + Normalized(way) * std::min(VectorLength(way), AHEAD));
 }
 
 QVec3 FindStepRoundPeople(CActor& actor, const QVec3& place) {
