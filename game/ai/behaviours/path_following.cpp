@@ -5,7 +5,6 @@
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/behaviours/move/way_round_people.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
@@ -16,29 +15,21 @@
 #include "game/physics/shadows/monster_shadow.h"
 
 static constexpr i32 WENT_ROUND = -2;
-static constexpr u8 SHUNNED = 255; // a detour of so many times its length is better than the link
 
 static QVec3 OnMap(const QVec3& way) {
 	return {way.x, 0, way.z};
 }
 
 // The one after that to which he goes.
-static const TNavNode* GetNextNode(const CNodePath* path) {
-	return path && path->m_nCursor < path->m_nCount ? path->m_ppNodes[path->m_nCursor] : nullptr;
+const TNavNode* CTAIBaseBehavior::GetNextNode() const {
+	return m_pPath && m_pPath->m_nCursor < m_pPath->m_nCount ? m_pPath->m_ppNodes[m_pPath->m_nCursor] : nullptr;
 }
 
 // Whether uneven ground or a gap follows on the node. The link was tested along its line only, so he must not cut the corner.
 bool CTAIBaseBehavior::LeadsToSteps(const TNavNode& node) const {
-	const TNavNode* next = GetNextNode(m_pPath);
+	const TNavNode* next = GetNextNode();
 	const TNavLink* link = next ? node.FindLink(next->id) : nullptr;
 	return link && (link->flags & (NLF_DIFF | NLF_JUMP));
-}
-
-// Only lifts have such steep links.
-static bool LeadsUpByLift(const TNavNode& from, const TNavNode& to) {
-	static constexpr f32 STEEPEST_SLOPE = 45;
-	const TNavLink* link = VectorPitch(to.pos - from.pos) > STEEPEST_SLOPE ? from.FindLink(to.id) : nullptr;
-	return link && (link->flags & NLF_COOL) && !(link->flags & (NLF_CLIMB | NLF_JUMP));
 }
 
 // Beside a doorway or the foot of stairs he may be nearest to the node there already, while the way on from it is still behind the wall,
@@ -47,7 +38,7 @@ bool CTAIBaseBehavior::LeadsRoundCorner(const TNavNode& node) const {
 	static constexpr f32 SHOULDER = 150; // with less room he would pass the end of the wall on the wrong side
 	static constexpr f32 AT_THE_EDGE = 300;
 	static constexpr QVec3 NODE_HEIGHT = {0, 300, 0};
-	const TNavNode* next = GetNextNode(m_pPath);
+	const TNavNode* next = GetNextNode();
 	const TNavLink* link = next ? node.FindLink(next->id) : nullptr;
 	const QVec3& here = m_pActor->origin;
 	if (link && (link->flags & NLF_JUMP)) {
@@ -75,7 +66,7 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 	const QVec3& before = m_pActor->m_vFrameStartOrigin;
 	if (node.id == m_nWayOut) {
 		static constexpr f32 BODY = 250;
-		const TNavNode* next = GetNextNode(m_pPath);
+		const TNavNode* next = GetNextNode();
 		const bool takesLiftDown = next && LeadsUpByLift(*next, node); // whose floor always hides the next node
 		if (LevelDistance(origin, node.pos) > (takesLiftDown ? BODY : f32(node.radius)) || (!takesLiftDown && LeadsRoundCorner(node))) {
 			return false;
@@ -164,14 +155,14 @@ void CTAIBaseBehavior::EnterLink() {
 	SetState(AIBS_DONTCHECKOBSTACLE, VectorPitch(way) > STEEP);
 	MarkClimbLink();
 	// On the way down he would fall from it, or into its shaft. He may have found his way before others shunned it.
-	if (LeadsUpByLift(*m_pCurrent, *m_pPrevious) && (m_pLink->badCount < SHUNNED || g_fAITime - m_flPathSearchTime > FRESH)) {
+	if (LeadsUpByLift(*m_pCurrent, *m_pPrevious) && (!IsShunned(*m_pLink) || g_fAITime - m_flPathSearchTime > FRESH)) {
 		ShunLift();
 	}
 }
 
 // The link that he is on, or the next one.
 void CTAIBaseBehavior::MarkClimbLink() {
-	const TNavNode* next = GetNextNode(m_pPath);
+	const TNavNode* next = GetNextNode();
 	const auto mark = [this](const TNavNode& from, const TNavNode& to) {
 		m_nClimbFrom = from.id;
 		m_nClimbTo = to.id;
@@ -278,67 +269,6 @@ static void HoldOnLink(CActor& actor, const QVec3& from, const QVec3& to) {
 	actor.AIC_SetMoveSegment(to + shift, from + shift);
 }
 
-bool CTAIBaseBehavior::IsCarriedByLift() const {
-	static constexpr f32 BOBS = 150; // as a boat does
-	return m_pActor->m_pShadow && std::fabs(m_pActor->m_pShadow->GetLiftRise()) > BOBS;
-}
-
-// The node on a lift, on which he waits until that has taken him to the height of the next one, or down to this one.
-const TNavNode* CTAIBaseBehavior::GetLiftNode() const {
-	static constexpr f32 NODE_HEIGHT = 300, STEP = 400;
-	if (!m_pLink || !m_pPrevious) {
-		return nullptr;
-	}
-	const f32 rise = m_pCurrent->pos.y - NODE_HEIGHT - m_pActor->origin.y;
-	if (rise > STEP && LeadsUpByLift(*m_pPrevious, *m_pCurrent)) {
-		return m_pPrevious;
-	}
-	return rise < -STEP && LeadsUpByLift(*m_pCurrent, *m_pPrevious) ? m_pCurrent : nullptr;
-}
-
-// Perhaps nobody starts it. Once somebody has found that out, the others soon look for another way, too. While it carries him, he can wait.
-void CTAIBaseBehavior::WaitForLift() {
-	static constexpr f32 PATIENCE = 15, SHORT = 3, CARRIES = 300;
-	UpdateNodeTime();
-	const bool isCarried = IsCarriedByLift() || Distance(m_pActor->origin, m_pActor->m_vFrameStartOrigin) > CARRIES * g_fAIFrameTime;
-	m_flLiftWait = isCarried ? 0 : m_flLiftWait + g_fAIFrameTime;
-	const bool leadsDown = LeadsUpByLift(*m_pCurrent, *m_pPrevious); // then they shun it anyway
-	if (m_flLiftWait > (leadsDown || m_pLink->badCount < SHUNNED ? PATIENCE : SHORT)) {
-		m_flLiftWait = 0;
-		ShunLift();
-	}
-}
-
-// Whether he has come to a gap that a boat, lift or drawbridge is to close. He may always walk down from a ledge, and step over a chink,
-// such as the one between a quay and a boat that lies there.
-bool CTAIBaseBehavior::IsPlatformAway() const {
-	static constexpr f32 AHEAD = 700, STEP = 100, CHINK = 800, LEDGE = 600, HIGHER = 500;
-	if (!m_pLink || !m_pPrevious || (m_pLink->flags & (NLF_COOL | NLF_CLIMB | NLF_JUMP)) != NLF_COOL) {
-		return false;
-	}
-	const QVec3 &here = m_pActor->origin, &next = m_pCurrent->pos, onLink = GetPlaceOnLink();
-	if (LeadsUpByLift(*m_pCurrent, *m_pPrevious)) {
-		return IsInTheAir({next.x, here.y + HIGHER, next.z}); // a lift that sinks is soon too low to step onto
-	}
-	const f32 left = std::max(LevelDistance(onLink, next), 1.0f);
-	const auto isGap = [&](f32 ahead) {
-		const f32 share = std::min(ahead / left, 1.0f);
-		const QVec3 place = onLink + (next - onLink) * share;
-		return IsInTheAir({place.x, here.y + (next.y - here.y) * share, place.z}); // a gangway may be steep
-	};
-	f32 edge = 0;
-	while (edge < AHEAD && !isGap(edge)) {
-		edge += STEP;
-	}
-	return isGap(edge) && isGap(edge + CHINK) && (next.y > here.y - LEDGE || IsInTheAir(next));
-}
-
-// Everybody takes another way from now on, if there is one.
-void CTAIBaseBehavior::ShunLift() {
-	m_pLink->badCount = SHUNNED;
-	SetState(AIBS_REPATH, true);
-}
-
 // His body keeps to his link, or to the next one if he leaps there.
 static void KeepOnLink(const CActor& actor, const TNavNode* previous, const TNavNode& current, const TNavNode* next) {
 	const TNavLink* link = next ? current.FindLink(next->id) : nullptr;
@@ -346,52 +276,6 @@ static void KeepOnLink(const CActor& actor, const TNavNode* previous, const TNav
 	if (actor.m_pShadow) {
 		actor.m_pShadow->SetWay(leaps ? current.pos : previous ? previous->pos : actor.origin, leaps ? next->pos : current.pos);
 	}
-}
-
-// From the height at which he boarded late, or has got his order, he would step over its edge. Above he looks for his way again. But he hops
-// off a lift that has just begun to take him away from his goal. From a boat that has cast off he would step into the water.
-bool CTAIBaseBehavior::StaysOnMovingLift() {
-	static constexpr f32 NODE_HEIGHT = 300, STEP = 400, HOP = 900;
-	const bool isCarried = IsCarriedByLift();
-	const f32 feet = m_pActor->origin.y + NODE_HEIGHT, height = feet - m_pCurrent->pos.y;
-	const bool isTakenAway = isCarried && m_pMoveGoal && m_pMoveGoal->pos.y < feet && m_pActor->m_pShadow->GetLiftRise() > 0;
-	const bool isTooHigh = height < -STEP || height > (isTakenAway ? HOP : STEP);
-	const bool stays = isCarried ? isTooHigh : LeadsOffMovingDeck(*m_pActor, m_pCurrent->pos);
-	if (stays) {
-		UpdateNodeTime();
-		m_nWayOut = isCarried ? m_nWayOut : NO_NODE; // on the other bank he doesn't go back to it
-		SetState(AIBS_REPATH, true);
-	}
-	return stays;
-}
-
-// Whether the lift for which he waits below comes down, not one that turns round and takes him down again. It would press him into the ground,
-// so he first needs a way out of its shaft, unless he is beside it.
-bool CTAIBaseBehavior::IsLiftComingDown(const TNavNode*& wayOut) const {
-	static constexpr f32 BODY = 600, STEP = 400;
-	const TNavNode *next = GetNextNode(m_pPath), *lift = GetLiftNode(), *stop = lift == m_pPrevious ? lift : nullptr;
-	if (stop) {
-		next = m_pCurrent;
-	} else if (next && LeadsUpByLift(*m_pCurrent, *next)) {
-		stop = m_pCurrent;
-	}
-	CEntity* above = stop ? FindSinkingLift(stop->pos, next->pos.y) : nullptr;
-	if (!above || m_pActor->origin.y > above->GetWorldBoxCached()->min.y) {
-		return false;
-	}
-	const BBox& box = *above->GetWorldBoxCached();
-	const auto isUnder = [&box](const QVec3& place, f32 body) {
-		return place.x > box.min.x - body && place.x < box.max.x + body && place.z > box.min.z - body && place.z < box.max.z + body;
-	};
-	wayOut = nullptr;
-	for (i32 i = 0; i < stop->linkCount && isUnder(m_pActor->origin, BODY); i++) {
-		const TNavNode& node = g_pGroundNodes->nodes[stop->links[i].target];
-		const auto getWay = [&](const TNavNode& to) { return LevelDistance(m_pActor->origin, to.pos); };
-		if (std::fabs(node.pos.y - stop->pos.y) < STEP && !isUnder(node.pos, 0) && (!wayOut || getWay(node) < getWay(*wayOut))) {
-			wayOut = &node;
-		}
-	}
-	return true;
 }
 
 // To the next node, or to the middle of the lift that takes him there. Whether he is to stand still until a lift, boat or drawbridge has moved.
@@ -412,7 +296,7 @@ bool CTAIBaseBehavior::SteerAlongPath() {
 	if (!SteerToNode(lift ? *lift : *m_pCurrent)) {
 		SetState(AIBS_REPATH, true);
 	}
-	KeepOnLink(*m_pActor, m_pLink ? m_pPrevious : nullptr, *m_pCurrent, GetNextNode(m_pPath));
+	KeepOnLink(*m_pActor, m_pLink ? m_pPrevious : nullptr, *m_pCurrent, GetNextNode());
 	if ((m_pCurrent->flags & NNF_EXACT) && m_pCurrent->id != m_nWayOut) {
 		HoldOnLink(*m_pActor, m_pPrevious ? m_pPrevious->pos : m_pActor->origin, m_pCurrent->pos);
 	}

@@ -5,7 +5,6 @@
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/behaviours/move/way_round_people.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
@@ -72,7 +71,7 @@ bool CTAIBaseBehavior::PathNotActual(const QVec3& target) {
 	if (!m_pPath || !m_pCurrent) {
 		return true;
 	}
-	if (IsCarriedByLift() || LeadsOffMovingDeck(*m_pActor, m_pCurrent->pos)) {
+	if (IsCarriedByLift() || LeadsOffMovingDeck(m_pCurrent->pos)) {
 		return false; // the nodes beside him aren't those of the floor or bank to which he comes
 	}
 	if (m_pCurrent->id == m_nWayOut) {

@@ -148,6 +148,7 @@ public:
 	bool HasMissedDoorway(const QVec3& target) const; // and stands at the wall beside it
 	bool IsBlocked() const;
 	static bool LeadsOverEdge(const QVec3& here, const QVec3& way); // no ground where he will be in a moment
+	bool LeadsOffMovingDeck(const QVec3& place) const;              // over the side of a boat that drives
 	// Has he got nowhere for some seconds? Ask in each frame in which he walks.
 	bool IsHeldUp(const QVec3* goal = nullptr);       // whoever goes straight to a goal must come nearer to it
 	bool StepsToAndFro();                             // the same for who does get on, but back again
@@ -383,6 +384,9 @@ private:
 	bool IsPushedRoundCorner() const;
 	bool MeetsFurniture() const;
 	bool RestsBeforeObstacle();
+	const TNavNode* GetNextNode() const;
+	static bool LeadsUpByLift(const TNavNode& from, const TNavNode& to);
+	static bool IsShunned(const TNavLink& link);
 	const TNavNode* GetLiftNode() const;
 	void WaitForLift();
 	bool StaysOnMovingLift();

@@ -146,7 +146,7 @@ void CTAIBFollow::StepOntoSpot(const CEntity& leader) {
 	if (const CEntity* deck = FindPlatform(*m_pActor); deck && !IsOnPlatform(step, *deck)) {
 		step = m_vSpot; // round his leader he would leave the train
 	}
-	if (LeadsOffMovingDeck(*m_pActor, step) || HasLostBoat(leader, step)) {
+	if (LeadsOffMovingDeck(step) || HasLostBoat(leader, step)) {
 		SetState(WAIT);
 		return;
 	}

@@ -92,12 +92,6 @@ bool CanStepFrom(const QVec3& start, const QVec3& place) {
 	return HasRoom(start, place, WIDTH) && !IsInTheAir(place);
 }
 
-bool LeadsOffMovingDeck(const CActor& actor, const QVec3& place) {
-	static constexpr f32 AHEAD = 700; // nearer to the bank he steps over the gap
-	const QVec3 &here = actor.origin, way = {place.x - here.x, 0, place.z - here.z};
-	return actor.m_pShadow && actor.m_pShadow->IsUnderWay() && IsInTheAir(here + Normalized(way) * std::min(VectorLength(way), AHEAD));
-}
-
 QVec3 FindStepRoundPeople(CActor& actor, const QVec3& place) {
 	static constexpr f32 AHEAD = 1500, WIDTH = 600, AT_PLACE = 500; // WIDTH: half of the way that he needs
 	static constexpr f32 BESIDE = 800, BEYOND = 200, MIDDLE = 200;

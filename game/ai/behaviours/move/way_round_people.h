@@ -12,8 +12,6 @@ const QVec3& GetFrameStart(const CMonster& other);
 bool MustFallBehind(const CActor& actor, const QVec3& way);
 // Whether a person can walk a few steps straight from one place to the other: nothing higher than a step is between them, and no pit.
 bool CanStepFrom(const QVec3& start, const QVec3& place);
-// Whether the straight way to a place leads into the water from a boat that drives.
-bool LeadsOffMovingDeck(const CActor& actor, const QVec3& place);
 // Whether he can come to rest at a place that is a few steps from the start: no wall is there, and nobody stands there or will be there first.
 bool CanStandAt(const CActor& actor, const QVec3& place, const QVec3& start);
 // Whether he can't come closer to a place near him, because that is in a wall or right before it.
