@@ -61,12 +61,12 @@ i32 CActor::Update() {
 	ShowCarriedWeapons();
 	if (m_dwActorState & AISS_WASASLEEP) {
 		// Movements from before it slept, and those of its animation since then, must not count now.
-		m_dwActorState &= ~AISS_WASASLEEP;
 		AdvanceModel();
 		channels[0].frameMotion.x = channels[0].frameMotion.z = 0;
 		m_vVelocity.x = m_vVelocity.z = 0;
 	}
 	UpdateAI();
+	m_dwActorState &= ~AISS_WASASLEEP;
 	UpdateAfterAI();
 	return 1;
 }

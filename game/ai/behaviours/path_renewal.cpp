@@ -125,8 +125,8 @@ bool CTAIBaseBehavior::IsNodeOverdue() {
 		return CActor::ComesAlong(other, *m_pActor) &&
 		       Distance(other.origin, m_pCurrent->pos) < Distance(m_pActor->origin, m_pCurrent->pos);
 	};
-	if (m_flPathSearchTime < m_pActor->m_fWakeUpStart) {
-		m_flPathSearchTime = m_pActor->m_fWakeUpStart; // nothing stood in his way while he slept, so his time begins again
+	if (m_pActor->m_dwActorState & AISS_WASASLEEP) {
+		m_flPathSearchTime = g_fAITime; // nothing stood in his way while he slept, so his time begins again
 		m_flBlockedSince = 0;
 		UpdateNodeTime();
 	}

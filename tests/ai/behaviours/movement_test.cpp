@@ -347,9 +347,11 @@ TEST_CASE_FIXTURE(MovementGame, "Who has slept on his way goes on, instead of cl
 	walker->m_flBlockedSince = g_fAITime;
 	const f32 usualTime = walker->m_flNodeTime - g_fAITime;
 	g_fAITime += 60;
-	actor.StayAwake();
+	actor.m_dwActorState |= AISS_WASASLEEP;
 	CHECK(!walker->PathNotActual({}));
+	actor.m_dwActorState &= ~AISS_WASASLEEP;
 	g_fAITime += usualTime + 0.1f;
+	actor.StayAwake();                // as a script that keeps him awake tells him again and again
 	CHECK(walker->PathNotActual({})); // now something is in his way
 }
 
