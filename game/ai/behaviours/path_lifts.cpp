@@ -87,10 +87,11 @@ void CTAIBaseBehavior::ShunLift() {
 }
 
 bool CTAIBaseBehavior::LeadsOffMovingDeck(const QVec3& place) const {
-	static constexpr f32 AHEAD = 700; // nearer to the bank he steps over the gap
+	static constexpr f32 AHEAD = 700;            // nearer to the bank he steps over the gap
+	static constexpr QVec3 DEEPER = {0, 450, 0}; // than beside a wagon, off which he hops: it may never stop
 	const QVec3 &here = m_pActor->origin, way = {place.x - here.x, 0, place.z - here.z};
-	return m_pActor->m_pShadow && m_pActor->m_pShadow->IsUnderWay() &&
-	       IsInTheAir(here + Normalized(way) * std::min(VectorLength(way), AHEAD));
+	const QVec3 step = here + Normalized(way) * std::min(VectorLength(way), AHEAD);
+	return m_pActor->m_pShadow && m_pActor->m_pShadow->IsUnderWay() && IsInTheAir(step) && IsInTheAir(step - DEEPER);
 }
 
 // From the height at which he boarded late, or has got his order, he would step over its edge. Above he looks for his way again. But he hops

@@ -456,6 +456,16 @@ TEST_CASE("Who is on his way ashore when his boat casts off stays on it, and loo
 	CHECK(game.walker->PathNotActual({3000, 0, 0}));
 }
 
+TEST_CASE("From a wagon that drives he hops off, as it may never stop") {
+	MovementGame game("box -20000 -500 -20000  1000 0 20000\nbox 1000 -1500 -20000  20000 -1000 20000\n");
+	if (!game.actor.m_pShadow) {
+		game.actor.m_pShadow = MakeObject<CMonsterShadow>(TAG_LEVEL);
+	}
+	game.MoveTo({800, 0, 0});
+	game.actor.m_pShadow->m_vLiftSpeed = {-1000, 0, 0};
+	CHECK(!game.walker->LeadsOffMovingDeck({3000, 0, 0}));
+}
+
 TEST_CASE("Who has come up by lift steps off it, and who was stuck there can take it down again") {
 	MovementGame game("box -1400 2900 -1400  1400 3000 1400\nbox 1450 2900 -5000  9000 3000 5000\n");
 	game.Draw({{0, -6000, 0}, {2700, 3300, 0}}, {{0, 1, NLF_COOL}, {1, 0, NLF_COOL}});
