@@ -280,6 +280,17 @@ TEST_CASE("Who is pushed far round a corner looks for his way again, instead of 
 		game.MoveTo({1500, 0, 1000});
 		CHECK(game.walker->PathNotActual({}) == hasWall);
 	}
+	// He goes round somebody who stands there by himself.
+	MovementGame game("box -20000 -500 -20000  20000 0 20000\nbox 2000 0 500  2200 3000 3000\n");
+	game.DrawLine();
+	game.StartPath(3);
+	game.walker->m_dwState &= ~AIBS_CHECKTARGETMOVE;
+	game.MoveTo({1500, 0, 0});
+	CHECK(!game.walker->PathNotActual({}));
+	game.Add(ET_ACTOR, {1500, 0, 300})->dwFlags &= ~EF_HIDDEN;
+	g_fAITime += 0.5f;
+	game.MoveTo({1500, 0, 1000});
+	CHECK(!game.walker->PathNotActual({}));
 }
 
 TEST_CASE("Who goes round somebody before a doorway goes on along the corridor, instead of into the room") {
