@@ -21,6 +21,22 @@ TEST_CASE_FIXTURE(HuntGame, "A fighter who is hit goes to another place") {
 	CHECK(static_cast<CTAIBaseBehavior*>(attack)->m_pPath);
 }
 
+TEST_CASE_FIXTURE(HuntGame,
+                  "Who is shot unawares on his way stops as soon as he has flinched and looks for the shooter, unless he must go on") {
+	static constexpr f32 FLINCHED = 2;
+	hunter.m_EnemyMemory = {};
+	for (const char* line : {"attacktoposition walk movetoposition 7", "attacktoposition walk movetoposition 7 1000000"}) {
+		CHECK(Run(line, 1) == 0);
+		hunter.RaiseAlarm(hunter.origin - QVec3{3000, 0, 0}, eatDamage, nullptr, 0);
+		hunter.m_dwActorState &= ~AISS_ALARM;
+		g_fAITime += FLINCHED;
+		GoOn(1);
+		CHECK((attack->m_pSubBehavior != nullptr) == !std::strstr(line, "1000000"));
+		attack->StopChain();
+		DeleteBehavior(std::exchange(attack, nullptr));
+	}
+}
+
 TEST_CASE_FIXTURE(HuntGame, "On his way to an enemy he takes the first place that he finds, instead of searching again") {
 	struct Approach : CTAIBStayAttack {
 		static void Begin(CBehavior& fight) { static_cast<CTAIBStayAttack&>(fight).*(&Approach::m_nState) = APPROACH; }

@@ -146,9 +146,10 @@ void CTAIBAttackToPosition::Stop() {
 bool CTAIBAttackToPosition::Evaluate() {
 	static constexpr f32 PATIENCE = 3;
 	const bool fights = m_ePhase == STAY_ATTACK;
-	if (!fights || (m_pActor->AIR_LastEnemyNoDoubt() && GetVisibilityToEnemy() != 0)) {
+	const bool hasEnemy = (m_pActor->AIR_LastEnemyNoDoubt() && GetVisibilityToEnemy() != 0) || HasDamageAlarm();
+	if (fights && hasEnemy) {
 		m_fStayAttackTime = g_fAITime;
-	} else if (g_fAITime - m_fStayAttackTime > PATIENCE) {
+	} else if (fights && g_fAITime - m_fStayAttackTime > PATIENCE) {
 		EndSubBehavior(STOP_NOW, false);
 		SetPhase(MOVE_TO_POINT);
 	}
@@ -382,26 +383,42 @@ bool CTAIBAttackToPosition::CheckSubBehaviors() {
 	       StartByRules(*this, {{behavior_distancestayattack, "5 5 5000 6"}, {behavior_contactmain, ExitDistLine}});
 }
 
+// Whether an enemy hit him a moment ago. He may have flinched or fallen since then, and have heard the shots that missed: they change the
+// alarm's kind, but not its end.
+static bool WasHit(const CActor& actor) {
+	static constexpr f32 MOMENT = 5;
+	static constexpr u32 OF_ENEMY = 1u << eatDamage | 1u << eatSteps | 1u << eatShots | 1u << eatReload;
+	f32 lasts = 0;
+	GetAlarmTypeInfo(eatDamage, &lasts, nullptr);
+	return (OF_ENEMY & 1u << actor.m_nAlarmType) && actor.m_fAlarmExpiry > g_fAITime + lasts - MOMENT;
+}
+
 bool CTAIBAttackToPosition::SubCondition_CTAIBDistanceStayAttack(u32 permission) {
 	if (IsPointApproached()) {
 		return false;
 	}
 	if (!m_pActor->AIR_LastEnemyTrue()) {
-		QVec3 alarm;
-		i32 kind = eatNone;
-		if (!IsAlarmPointVisible(&alarm, &kind) || kind != eatDamage) {
+		if (!WasHit(*m_pActor) || !IsPointSeen(m_pActor->m_vAlarmPos)) {
 			return false;
 		}
 	} else if (m_ePhase == EXACT_MOVE || !SeesEnemy()) {
 		return false; // whom a script sends knows his enemy through walls, and there a fight would only lead him back
 	}
 	const TNavNode* node = m_pActor->GetFrameNode();
-	if (!node || (node->flags & NNF_DOOR) || Distance(m_pActor->origin, m_vAnchor) <= m_fMaxDistance) {
+	const bool hasWalkedOn = Distance(m_pActor->origin, m_vAnchor) > m_fMaxDistance || IsSurprised();
+	if (!node || (node->flags & NNF_DOOR) || !hasWalkedOn) {
 		return false;
 	}
 	SetPhase(STAY_ATTACK);
+	m_fStayAttackTime = g_fAITime;
 	m_vAnchor = m_pActor->origin;
 	return true;
+}
+
+// Who is hit while he has thought himself safe for a while turns at once, unless his order says that he must go on.
+bool CTAIBAttackToPosition::IsSurprised() const {
+	static constexpr f32 QUIET = 10;
+	return !m_pActor->AIR_LastEnemyActual() && m_fMaxDistance <= USUAL_DISTANCE && g_fAITime - m_fStayAttackTime > QUIET;
 }
 
 // Otherwise each fight could lead him back farther than he had come since the last one, and he would never arrive. To the enemy
@@ -413,7 +430,10 @@ bool CTAIBAttackToPosition::MayFightAt(const QVec3& place) const {
 }
 
 void CTAIBAttackToPosition::RestoreAfterSubBehavior() {
-	m_vAnchor = m_pActor->origin;
+	const i32 ended = m_pSubBehavior->GetType();
+	if (ended == behavior_distancestayattack || ended == behavior_contactmain) { // and not when he only flinched
+		m_vAnchor = m_pActor->origin;
+	}
 	SetPhase(MOVE_TO_POINT);
 	m_pCurrent = m_pPrevious = nullptr;
 }

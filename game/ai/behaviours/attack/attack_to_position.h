@@ -56,13 +56,16 @@ private:
 	bool IsPrecise() const { return m_bExact || m_eTargetMode == MARKER_EXACT; }
 	bool IsNearEnough(const QVec3& place) const;
 	bool MoveExactly();
+	bool IsSurprised() const;
+
+	static constexpr f32 USUAL_DISTANCE = 7000;
 
 	TEntityRef m_Marker;
 	QVec3 m_vAnchor; // start of this part of the way
-	f32 m_fMaxDistance = 7000;
+	f32 m_fMaxDistance = USUAL_DISTANCE;
 	TKept<bool> m_NoEscapePrj;
 	bool m_bMovingTarget = false;
-	f32 m_fStayAttackTime = 0; // when he last had an enemy to fight
+	f32 m_fStayAttackTime = -1e20f; // when he last stopped to fight, or had an enemy there
 	QVec3 m_vTarget;
 	Target m_eTargetMode = ENEMY;
 	ETravelGait m_eMoveMode = TG_AUTO;

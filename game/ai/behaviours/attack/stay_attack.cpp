@@ -96,7 +96,8 @@ void CTAIBStayAttack::SelectState(State forced) {
 	State state = forced;
 	if (forced == CHOOSE) {
 		const i32 sum = m_nStayWeight + m_nTravelWeight;
-		const bool stays = g_fAITime < m_fFindFailTime || (sum == 0 ? TossCoin() : Random() % sum < m_nStayWeight);
+		const bool stays =
+			!m_pActor->AIR_LastEnemyActual() || g_fAITime < m_fFindFailTime || (sum == 0 ? TossCoin() : Random() % sum < m_nStayWeight);
 		state = stays ? STAY : TRAVEL;
 	}
 	m_nState = state;
@@ -129,7 +130,11 @@ void CTAIBStayAttack::TravelAlongPath() {
 	StayFor(Between(15, 27));
 }
 
+// Who doesn't know who shot him looks for him first.
 bool CTAIBStayAttack::LeaveBadPlace() {
+	if (!m_pActor->AIR_LastEnemyActual()) {
+		return false;
+	}
 	if (HasDamageAlarm()) {
 		m_fBadPositionForceTime = g_fAITime + Between(1, 1.5f);
 	} else if (g_fAITime < m_fFindFailTime || !CurrentPositionIsBad()) {
@@ -181,8 +186,12 @@ bool CTAIBStayAttack::CanShootDucked() {
 
 void CTAIBStayAttack::FaceEnemyOrLookPoint() {
 	f32 yaw = m_pActor->m_LegsYaw.current;
+	QVec3 alarm;
+	i32 kind;
 	if (KnowsEnemyPlace()) {
 		yaw = m_pActor->AIR_YawToPoint(m_pActor->AIR_LastEnemyPos());
+	} else if (!m_pActor->AIR_LastEnemyActual() && m_pActor->AIR_AlarmInFrame(alarm, kind)) {
+		yaw = m_pActor->AIR_YawToPoint(alarm); // he may just have shot somebody else
 	} else if (m_dwState & AIBS_LOOKPOINT) {
 		yaw = m_pActor->AIR_YawToPoint(m_vLookPoint);
 	}
