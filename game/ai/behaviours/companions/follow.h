@@ -64,7 +64,7 @@ private:
 	void NoteCourseOf(const CEntity& leader);
 	bool IsLookedAt(const CEntity& leader) const;
 	QVec3 GetSpot(const CEntity& leader) const;
-	const CTAIBFollow* FindNextInLine(const QVec3& place) const;
+	bool IsAnothers(const QVec3& place) const;
 	void ChooseSideBehind(const CEntity& leader);
 	bool IsBarred(const QVec3& place, const CEntity& leader) const;
 	static bool IsBeyondDoorway(const QVec3& from, const QVec3& to);

@@ -89,29 +89,24 @@ QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
 	return leader.origin + ways[m_nReserved16] * GetDistanceFrom(leader);
 }
 
-// The nearest one of the companions who go to that place, too, and rest there or have less far to go. On stairs a place beside their leader
-// is in the air, and the same one may be far below it.
-const CTAIBFollow* CTAIBFollow::FindNextInLine(const QVec3& place) const {
+// Whether another companion goes to that place, too, and rests there or has less far to go. On stairs a place beside their leader is in the
+// air, and the same one may be far below it.
+bool CTAIBFollow::IsAnothers(const QVec3& place) const {
 	static constexpr f32 SAME = 600;
-	const CTAIBFollow* next = nullptr;
 	if (!g_pAIManager) {
-		return next;
+		return false;
 	}
-	f32 least = std::numeric_limits<f32>::max();
 	for (i32 slot : g_pAIManager->m_Monsters) {
 		const CMonster& other = *g_pAIManager->m_Monsters[slot];
 		const CTAIBFollow* follower = HasCompanion(other) ? GetFollowing(other) : nullptr;
-		const f32 distance = Distance(m_pActor->origin, other.origin);
 		const f32 lead = LevelDistance(GetFrameStart(*m_pActor), place) - LevelDistance(GetFrameStart(other), place);
 		const bool isNearer = lead > 0 || (lead == 0 && m_pActor->dwNumber > other.dwNumber);
 		const bool isAhead = follower && (follower->m_bHolding == m_bHolding ? isNearer : follower->m_bHolding);
-		if (isAhead && distance < least && LevelDistance(place, follower->m_vSpot) < SAME &&
-		    std::fabs(place.y - follower->m_vSpot.y) < STOREY) {
-			next = follower;
-			least = distance;
+		if (isAhead && LevelDistance(place, follower->m_vSpot) < SAME && std::fabs(place.y - follower->m_vSpot.y) < STOREY) {
+			return true;
 		}
 	}
-	return next;
+	return false;
 }
 
 // Whether the way there leads round the edge of a doorway that his leader fills. He would push against the two for ever.
@@ -171,7 +166,7 @@ void CTAIBFollow::ChoosePlace(const CEntity& leader) {
 	}
 	const bool isSame = LevelDistance(usual, m_vUsual) <= same && std::fabs(usual.y - m_vUsual.y) <= HOP;
 	const bool isBarred = !m_bHolding && IsBarred(m_vSpot, leader);
-	const bool isTaken = isBarred || (!m_bHolding && (FindNextInLine(m_vSpot) || m_pActor->AIR_IsPlaceTaken(m_vSpot)));
+	const bool isTaken = isBarred || (!m_bHolding && (IsAnothers(m_vSpot) || m_pActor->AIR_IsPlaceTaken(m_vSpot)));
 	const bool mayBoard = leader.origin.y < std::max(here.y + STOREY, m_fFloor + HOP); // else the lift has gone up without him
 	const bool isAboard = platform && IsOnPlatform({m_vSpot.x, leader.origin.y, m_vSpot.z}, *platform);
 	if (m_bChosen && isSame && !isTaken && (!platform || isAboard == mayBoard)) {
@@ -193,7 +188,7 @@ void CTAIBFollow::ChoosePlace(const CEntity& leader) {
 // at which he looks.
 bool CTAIBFollow::IsFree(const QVec3& place, const QVec3& centre, const CEntity& leader, const CEntity* platform, bool aboard) const {
 	static constexpr f32 CLEAR = 400; // of a lift that comes down
-	if (FindNextInLine(place)) {
+	if (IsAnothers(place)) {
 		return false;
 	}
 	if (platform && aboard) {
@@ -230,11 +225,11 @@ QVec3 CTAIBFollow::FindPlaceBeside(const CEntity& leader, const CEntity* platfor
 	const bool isExact = !HasBody(leader); // a marker is often close to a wall, and he is wanted just there
 	const auto groundAt = [&](const QVec3& place) { return isExact || platform ? place : GetGroundAt(place); };
 	const QVec3 usual = groundAt(m_vUsual);
-	if (isExact ? !FindNextInLine(usual) : isFree(usual) && !IsBeyondDoorway(centre, usual) && !IsAcrossEdge(centre, usual)) {
+	if (isExact ? !IsAnothers(usual) : isFree(usual) && !IsBeyondDoorway(centre, usual) && !IsAcrossEdge(centre, usual)) {
 		return usual;
 	}
 	const QVec3 ahead = AngleForward(leader.angles);
-	const bool isGuard = IsBeside() && !FindNextInLine(m_vUsual); // a wall is there: he stays on that side if he can
+	const bool isGuard = IsBeside() && !IsAnothers(m_vUsual); // a wall is there: he stays on that side if he can
 	const QVec3 from = isGuard ? m_vUsual : here;
 	const f32 shyness = isGuard ? 1 : 3, turn = isGuard ? 22.5f : 45; // about his leader's eyes, and between two places
 	QVec3 best = waits ? here : m_vUsual;
@@ -278,7 +273,7 @@ QVec3 CTAIBFollow::FindPlaceInLine(const CEntity& leader) const {
 	for (f32 way = 0; way < 2 * CLOSEST; way += STRIDE) {
 		const QVec3 step = here + back * way, place = NavTrace(step + RISE, step - DROP, {}, GROUND_MASK).end;
 		const bool isInSight = std::fabs(place.y - leader.origin.y) < HIGH && !IsCutOff(leader.origin, place);
-		if (isInSight && !FindNextInLine(place) && !m_pActor->AIR_IsPlaceTaken(place) && CanStepFrom(here, place)) {
+		if (isInSight && !IsAnothers(place) && !m_pActor->AIR_IsPlaceTaken(place) && CanStepFrom(here, place)) {
 			return place;
 		}
 	}

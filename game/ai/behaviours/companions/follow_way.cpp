@@ -168,17 +168,30 @@ void CTAIBFollow::StepOntoSpot(const CEntity& leader) {
 	}
 }
 
-// Soldiers aren't walls to each other, and no feelers lead these last steps: two companions who go to the same place would run on inside each
-// other. So he lets the one who is nearer to it go ahead. In a fight each has his own place.
+// Soldiers aren't walls to each other, and no feelers lead these last steps: behind a walking leader two companions would go on inside each
+// other. So each keeps a body's length behind whoever is before him on the same way, and passes only those who belong far behind him. In a
+// fight and around a standing leader each has his own place.
 f32 CTAIBFollow::GetHaste() const {
-	static constexpr f32 BETWEEN = 500, BRAKES = 400;
-	const CEntity* leader = FindVehicle(m_Leader.Get());
-	const CTAIBFollow* next = leader && m_vSpot == GetSpot(*leader) ? FindNextInLine(m_vSpot) : nullptr;
-	if (!next) {
+	static constexpr f32 BETWEEN = 500, BRAKES = 400, FAR_BEHIND = 1500;
+	static constexpr f32 ABREAST = 100; // of two it is always the same one who falls behind
+	if (m_bChosen || m_bPosted || !g_pAIManager) {
 		return 1;
 	}
-	const f32 room = Distance(m_pActor->origin, next->m_pActor->origin) - BETWEEN;
-	return std::clamp(room / BRAKES, 0.0f, 1.0f);
+	const QVec3 &here = GetFrameStart(*m_pActor), ahead = Normalized({m_vSpot.x - here.x, 0, m_vSpot.z - here.z});
+	f32 room = BETWEEN + BRAKES;
+	for (i32 slot : g_pAIManager->m_Monsters) {
+		const CMonster& other = *g_pAIManager->m_Monsters[slot];
+		const CTAIBFollow* follower = HasCompanion(other) ? GetFollowing(other) : nullptr;
+		if (!follower || follower->m_fFollowDistance > m_fFollowDistance + FAR_BEHIND) {
+			continue;
+		}
+		const QVec3& his = GetFrameStart(other);
+		const f32 lead = Dot(his - here, ahead) + (other.dwNumber < m_pActor->dwNumber ? ABREAST : -ABREAST);
+		if (lead > 0 && Dot(follower->m_vSpot - his, ahead) > 0 && PointSegmentDistance(his, here, m_vSpot) < BETWEEN) {
+			room = std::min(room, Distance(here, his));
+		}
+	}
+	return std::clamp((room - BETWEEN) / BRAKES, 0.0f, 1.0f);
 }
 
 bool CTAIBFollow::ApplyMoveDirection(const QVec3& point, bool stopAtArrival) {
