@@ -9,6 +9,7 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/behavior.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/tai_debugger.h"
 #include "game/core/ai_cvars.h"
@@ -216,6 +217,14 @@ static void LeapOn(CActor& actor) {
 	}
 }
 
+static bool IsInShock(const CActor& actor) {
+	const CBehavior* behavior = actor.m_pRootBehavior;
+	while (behavior && behavior->GetType() != behavior_shellshock) {
+		behavior = behavior->m_pSubBehavior;
+	}
+	return behavior;
+}
+
 void CActor::AIU_Update() {
 	const ProfileSection section("CActor::AIU_Update");
 	m_fPainLevel = std::max(m_fPainLevel - g_fAIFrameTime * m_fPainDecay, 0.0f);
@@ -233,6 +242,7 @@ void CActor::AIU_Update() {
 	QVec3 aim;
 	GetAimDirection(aim); // also computes the weapon's tags for the rest of this frame
 	TakePostponedBehavior();
+	const bool wasInShock = IsInShock(*this);
 	if (MustLandFirst(*this)) {
 		LeapOn(*this);
 	} else if (m_pRootBehavior) {
@@ -257,7 +267,10 @@ void CActor::AIU_Update() {
 		m_fMoveDirTimeout = -1;
 	}
 	m_dwActorControl &= ~(AICS_REQUESTS | AICS_PRECISEFIRE);
-	m_dwActorState &= ~(AISS_ALARMCHANGED | AISS_ALARM | AISS_DUCKREQUEST | AISS_STOPATTACK);
+	m_dwActorState &= ~(AISS_DUCKREQUEST | AISS_STOPATTACK);
+	if (!wasInShock && !IsInShock(*this)) { // otherwise he reacts to it as soon as he can
+		m_dwActorState &= ~(AISS_ALARMCHANGED | AISS_ALARM);
+	}
 }
 
 void CActor::UpdateWithoutSquad() {

@@ -21,15 +21,11 @@ TEST_CASE_FIXTURE(HuntGame, "A fighter who is hit goes to another place") {
 	CHECK(static_cast<CTAIBaseBehavior*>(attack)->m_pPath);
 }
 
-TEST_CASE_FIXTURE(HuntGame,
-                  "Who is shot unawares on his way stops as soon as he has flinched and looks for the shooter, unless he must go on") {
-	static constexpr f32 FLINCHED = 2;
+TEST_CASE_FIXTURE(HuntGame, "Who is shot unawares on his way stops and looks for the shooter, unless he must go on") {
 	hunter.m_EnemyMemory = {};
 	for (const char* line : {"attacktoposition walk movetoposition 7", "attacktoposition walk movetoposition 7 1000000"}) {
 		CHECK(Run(line, 1) == 0);
 		hunter.RaiseAlarm(hunter.origin - QVec3{3000, 0, 0}, eatDamage, nullptr, 0);
-		hunter.m_dwActorState &= ~AISS_ALARM;
-		g_fAITime += FLINCHED;
 		GoOn(1);
 		CHECK((attack->m_pSubBehavior != nullptr) == !std::strstr(line, "1000000"));
 		attack->StopChain();
@@ -161,6 +157,22 @@ TEST_CASE("Who had his gun shot out of his hand goes on with his order after the
 	game.soldier.ResetEnemy();
 	CHECK(game.PlayUntil(8, [&] { return !usesPistol(); }));
 	CHECK(game.soldier.GetRunningBehavior());
+}
+
+TEST_CASE("Who flinches when he is hit turns to the shooter afterwards") {
+	static constexpr i32 SIGNIFICANT_PAIN = 4;
+	CoverGame game(0);
+	game.enemy.SetPosition({0, 20, 15000}, {}, game.enemy.room);
+	game.SquadOf(0).DeleteEnemy(game.soldier.m_nEnemyRecord);
+	game.soldier.ResetEnemy();
+	game.soldier.m_dwActorSettings &= ~AIAP_ENEMYDETECTOR;
+	game.Order("waitonposition standed nowhere stay");
+	game.soldier.AIC_ShellShock(SIGNIFICANT_PAIN);
+	for (const i32 alarm : {eatDamage, eatShots}) { // he hears the shot, too
+		game.soldier.RaiseAlarm(game.enemy.origin, alarm, &game.enemy, 0);
+	}
+	CHECK(game.soldier.m_nAlarmType == eatDamage);
+	CHECK(game.PlayUntil(4, [&] { return std::abs(game.soldier.m_LegsYaw.target - game.soldier.AIR_YawToPoint(game.enemy.origin)) < 1; }));
 }
 
 TEST_CASE("Who fights with his pistol puts it away for his next order, though his enemy is still there") {

@@ -17,6 +17,7 @@
 // --- Alarms
 
 void CActor::RaiseAlarm(const QVec3& position, i32 type, CEntity* source, f32 value) {
+	const bool wasJustHit = (m_dwActorState & AISS_ALARM) && m_nAlarmType == eatDamage;
 	m_dwActorState |= AISS_ALARM;
 	m_dwActorState &= ~AISS_ALARMCHANGED;
 	f32 duration;
@@ -37,7 +38,7 @@ void CActor::RaiseAlarm(const QVec3& position, i32 type, CEntity* source, f32 va
 	} else if (source && m_LinkedEntity.uid == sourceRef.uid) {
 		m_vAlarmPos = position;
 		m_fAlarmValue = value;
-		if (type != m_nRaisedAlarmType) {
+		if (type != m_nRaisedAlarmType && !wasJustHit) { // he hears the shot, too
 			m_dwActorState |= AISS_ALARMCHANGED;
 			m_nAlarmType = m_nRaisedAlarmType = type;
 		}

@@ -383,22 +383,15 @@ bool CTAIBAttackToPosition::CheckSubBehaviors() {
 	       StartByRules(*this, {{behavior_distancestayattack, "5 5 5000 6"}, {behavior_contactmain, ExitDistLine}});
 }
 
-// Whether an enemy hit him a moment ago. He may have flinched or fallen since then, and have heard the shots that missed: they change the
-// alarm's kind, but not its end.
-static bool WasHit(const CActor& actor) {
-	static constexpr f32 MOMENT = 5;
-	static constexpr u32 OF_ENEMY = 1u << eatDamage | 1u << eatSteps | 1u << eatShots | 1u << eatReload;
-	f32 lasts = 0;
-	GetAlarmTypeInfo(eatDamage, &lasts, nullptr);
-	return (OF_ENEMY & 1u << actor.m_nAlarmType) && actor.m_fAlarmExpiry > g_fAITime + lasts - MOMENT;
-}
-
 bool CTAIBAttackToPosition::SubCondition_CTAIBDistanceStayAttack(u32 permission) {
-	if (IsPointApproached()) {
+	static constexpr f32 LAST_STEPS = 3000; // whoever is to go somewhere exactly may have a long way before them
+	if (IsPointApproached() && LevelDistance(m_pActor->origin, m_vTarget) < LAST_STEPS) {
 		return false;
 	}
 	if (!m_pActor->AIR_LastEnemyTrue()) {
-		if (!WasHit(*m_pActor) || !IsPointSeen(m_pActor->m_vAlarmPos)) {
+		QVec3 alarm;
+		i32 kind = eatNone;
+		if (!IsAlarmPointVisible(&alarm, &kind) || kind != eatDamage) {
 			return false;
 		}
 	} else if (m_ePhase == EXACT_MOVE || !SeesEnemy()) {
@@ -409,6 +402,7 @@ bool CTAIBAttackToPosition::SubCondition_CTAIBDistanceStayAttack(u32 permission)
 	if (!node || (node->flags & NNF_DOOR) || !hasWalkedOn) {
 		return false;
 	}
+	StopPointApproach();
 	SetPhase(STAY_ATTACK);
 	m_fStayAttackTime = g_fAITime;
 	m_vAnchor = m_pActor->origin;
