@@ -591,7 +591,7 @@ TEST_CASE("He leaps over a gap once and with a run-up") {
 		CHECK(bool(actor.m_dwActorControl & AICS_JUMP) == leaps);
 	}
 	// Until he has turned to the gap he stays on this side, also where he is held on the link.
-	game.MoveTo({2700, 300, 0});
+	game.MoveTo({2700, 0, 0});
 	game.walker->m_pCurrent->flags |= NNF_EXACT;
 	for (const f32 turn : {40.0f, 100.0f}) {
 		actor.m_LegsYaw.current = actor.m_LegsYaw.target + turn;
@@ -882,5 +882,13 @@ TEST_CASE_FIXTURE(MovementGame, "Legs that turn too far stop him, sooner the fas
 		CHECK(!walker->NeedStopForAngle());
 		actor.m_LegsYaw.target = row.stops;
 		CHECK(walker->NeedStopForAngle());
+	}
+	// He steps exactly onto the node at a doorway, but doesn't stand to turn when he comes along his link, which lies above the ground.
+	walker->m_pCurrent->flags |= NNF_DOOR;
+	walker->m_pPrevious->pos.y = walker->m_pCurrent->pos.y = 300;
+	actor.localBox = {{-300, 0, -300}, {300, 1800, 300}};
+	for (const f32 beside : {0.0f, 500.0f}) {
+		MoveTo({0, 0, beside});
+		CHECK(walker->NeedStopForAngle() == (beside > 0));
 	}
 }
