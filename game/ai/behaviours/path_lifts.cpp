@@ -5,6 +5,7 @@
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
+#include "engine/world.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
@@ -86,12 +87,17 @@ void CTAIBaseBehavior::ShunLift() {
 	SetState(AIBS_REPATH, true);
 }
 
+// Beside a wagon he hops off, as it may never stop, but he doesn't wade ashore from a boat.
+static bool IsDeepOrWet(const QVec3& place) {
+	static constexpr QVec3 DROP = {0, 1350, 0}, DEEPER = {0, 450, 0};
+	return IsInTheAir(place) && (NavTrace(place, place - DROP, {}, TRACE_WATER_SURFACES).fraction < 1 || IsInTheAir(place - DEEPER));
+}
+
 bool CTAIBaseBehavior::LeadsOffMovingDeck(const QVec3& place) const {
-	static constexpr f32 AHEAD = 700;            // nearer to the bank he steps over the gap
-	static constexpr QVec3 DEEPER = {0, 450, 0}; // than beside a wagon, off which he hops: it may never stop
+	static constexpr f32 AHEAD = 700; // nearer to the bank he steps over the gap
 	const QVec3 &here = m_pActor->origin, way = {place.x - here.x, 0, place.z - here.z};
-	const QVec3 step = here + Normalized(way) * std::min(VectorLength(way), AHEAD);
-	return m_pActor->m_pShadow && m_pActor->m_pShadow->IsUnderWay() && IsInTheAir(step) && IsInTheAir(step - DEEPER);
+	return m_pActor->m_pShadow && m_pActor->m_pShadow->IsUnderWay() &&
+	       IsDeepOrWet(here + Normalized(way) * std::min(VectorLength(way), AHEAD));
 }
 
 // From the height at which he boarded late, or has got his order, he would step over its edge. Above he looks for his way again. But he hops

@@ -467,14 +467,18 @@ TEST_CASE("Who is on his way ashore when his boat casts off stays on it, and loo
 	CHECK(game.walker->PathNotActual({3000, 0, 0}));
 }
 
-TEST_CASE("From a wagon that drives he hops off, as it may never stop") {
-	MovementGame game("box -20000 -500 -20000  1000 0 20000\nbox 1000 -1500 -20000  20000 -1000 20000\n");
-	if (!game.actor.m_pShadow) {
-		game.actor.m_pShadow = MakeObject<CMonsterShadow>(TAG_LEVEL);
+TEST_CASE("From a wagon that drives he hops off, as it may never stop, but not from a boat into shallow water") {
+	for (const bool hasWater : {false, true}) {
+		const std::string ground = "box -20000 -500 -20000  1000 0 20000\nbox 1000 -1500 -20000  20000 -1000 20000\n";
+		const std::string water = "object river 70\nat 10000 -650 0\nbounds -9000 -350 -20000  9000 350 20000\nwater\n";
+		MovementGame game(hasWater ? ground + water : ground);
+		if (!game.actor.m_pShadow) {
+			game.actor.m_pShadow = MakeObject<CMonsterShadow>(TAG_LEVEL);
+		}
+		game.MoveTo({800, 0, 0});
+		game.actor.m_pShadow->m_vLiftSpeed = {-1000, 0, 0};
+		CHECK(game.walker->LeadsOffMovingDeck({3000, 0, 0}) == hasWater);
 	}
-	game.MoveTo({800, 0, 0});
-	game.actor.m_pShadow->m_vLiftSpeed = {-1000, 0, 0};
-	CHECK(!game.walker->LeadsOffMovingDeck({3000, 0, 0}));
 }
 
 TEST_CASE("Who has come up by lift steps off it, and who was stuck there can take it down again") {
