@@ -177,6 +177,7 @@ void CActor::AIC_WakeUp() {
 	if (m_nAIIndex == -1) {
 		return; // there is no room for another one: it sleeps on
 	}
+	m_dwActorState |= AISS_WASASLEEP; // far from everybody it hasn't been updated since it fell asleep
 	SetFlags(false, EF_NOT_COUNTED);
 	if (m_pShadow) {
 		m_pShadow->EnablePhysic();

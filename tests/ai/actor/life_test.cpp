@@ -145,6 +145,7 @@ TEST_CASE("Who has slept on his way doesn't make up for it in one step") {
 	REQUIRE(pace > 0);
 	actor.AIC_Sleep();
 	game.host.RunFrames(60);
+	actor.m_dwActorState &= ~AISS_WASASLEEP; // as if nobody had been near enough to update him
 	actor.AIC_WakeUp();
 	for (i32 frame = 0; frame < 5; frame++) {
 		game.host.RunFrames(1);
