@@ -5,6 +5,7 @@
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
+#include "game/ai/behaviours/move/way_round_people.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
@@ -60,6 +61,11 @@ bool CTAIBaseBehavior::IsPushedBehindWall(const TNavNode& node) {
 	return true;
 }
 
+// As on his way to and through doorways, whose nodes may lie some metres from them, unless he goes round somebody on the line.
+bool CTAIBaseBehavior::IsHeldOnLink() const {
+	return m_pCurrent && (m_pCurrent->flags & NNF_EXACT) && !(m_dwState & AIBS_PASSESBY);
+}
+
 bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 	static constexpr f32 ON_THE_NODE = 50, BESIDE_IT = 150; // when furniture beside it leaves his body no room there
 	const QVec3& origin = m_pActor->origin;
@@ -79,7 +85,7 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 	}
 	const bool isThere = m_pActor->GetFrameNode() == &node;
 	const bool comesByLift = m_pLink && m_pPrevious && LeadsUpByLift(*m_pPrevious, node); // and leaves it straight ahead
-	if (node.flags & NNF_EXACT) {
+	if (IsHeldOnLink()) {
 		// A runner would pass it with his next step.
 		const f32 tolerance = m_flBlockedSince > 0 ? BESIDE_IT : ON_THE_NODE;
 		return isThere && PointSegmentDistance(OnMap(node.pos), OnMap(before), OnMap(origin)) < tolerance;
@@ -278,6 +284,28 @@ static void KeepOnLink(const CActor& actor, const TNavNode* previous, const TNav
 	}
 }
 
+// Steers him past somebody who is on the line to or from a doorway, and back to it, if there is enough room beside.
+bool CTAIBaseBehavior::PassesSomebody() {
+	static constexpr f32 BEYOND = 1000; // so that he also goes round who stands at the node, unless that is his goal
+	static constexpr f32 ON_LINK = 150;
+	const bool wasPassing = m_dwState & AIBS_PASSESBY;
+	SetState(AIBS_PASSESBY, false);
+	if ((m_pCurrent->flags & NNF_EXACT) != NNF_DOOR || m_pCurrent->id == m_nWayOut) {
+		return false; // on a narrow bridge he stays in the middle
+	}
+	const QVec3 &here = m_pActor->origin, &node = m_pCurrent->pos;
+	const QVec3 place = GetNextNode() ? node + Normalized(node - here) * BEYOND : node;
+	QVec3 step = FindStepRoundPeople(*m_pActor, place);
+	if (step != place) {
+		const QVec3 back = GetPlaceOnLink(step, BEYOND);
+		SetState(AIBS_PASSESBY, CanStepFrom(step, {back.x, here.y, back.z}));
+	} else if (wasPassing && LevelDistance(here, GetPlaceOnLink(here)) > ON_LINK) {
+		step = GetPlaceOnLink(here, BACK_TO_LINK);
+		SetState(AIBS_PASSESBY, true);
+	}
+	return (m_dwState & AIBS_PASSESBY) && SteerToPoint(step);
+}
+
 // To the next node, or to the middle of the lift that takes him there. Whether he is to stand still until a lift, boat or drawbridge has moved.
 bool CTAIBaseBehavior::SteerAlongPath() {
 	static constexpr f32 ON_THE_LIFT = 300;
@@ -292,12 +320,15 @@ bool CTAIBaseBehavior::SteerAlongPath() {
 	const bool isAway = lift != m_pPrevious && IsPlatformAway();
 	if (lift || isAway) {
 		WaitForLift();
+		SetState(AIBS_PASSESBY, false);
+	} else if (PassesSomebody()) {
+		return false;
 	}
 	if (!SteerToNode(lift ? *lift : *m_pCurrent)) {
 		SetState(AIBS_REPATH, true);
 	}
 	KeepOnLink(*m_pActor, m_pLink ? m_pPrevious : nullptr, *m_pCurrent, GetNextNode());
-	if ((m_pCurrent->flags & NNF_EXACT) && m_pCurrent->id != m_nWayOut) {
+	if (IsHeldOnLink() && m_pCurrent->id != m_nWayOut) {
 		HoldOnLink(*m_pActor, m_pPrevious ? m_pPrevious->pos : m_pActor->origin, m_pCurrent->pos);
 	}
 	return isAway || (lift && LevelDistance(m_pActor->origin, lift->pos) < ON_THE_LIFT);

@@ -60,7 +60,7 @@ bool CTAIBaseBehavior::IsPlatformAway() const {
 	if (!m_pLink || !m_pPrevious || (m_pLink->flags & (NLF_COOL | NLF_CLIMB | NLF_JUMP)) != NLF_COOL) {
 		return false;
 	}
-	const QVec3 &here = m_pActor->origin, &next = m_pCurrent->pos, onLink = GetPlaceOnLink();
+	const QVec3 &here = m_pActor->origin, &next = m_pCurrent->pos, onLink = GetPlaceOnLink(here);
 	if (LeadsUpByLift(*m_pCurrent, *m_pPrevious)) {
 		return IsInTheAir({next.x, here.y + HIGHER, next.z}); // a lift that sinks is soon too low to step onto
 	}

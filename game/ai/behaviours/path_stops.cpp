@@ -166,7 +166,7 @@ bool CTAIBaseBehavior::NeedStopForAngle() {
 	if (m_pLink && (m_pLink->flags & NLF_JUMP) && turn > MOST_TURN_TO_LEAP) {
 		return true; // or he would be in the gap before he can leap
 	}
-	if (!m_pCurrent || !(m_pCurrent->flags & NNF_EXACT)) {
+	if (!IsHeldOnLink()) {
 		return turn > (runs ? 30 : reruns ? 90 : 120);
 	}
 	if (m_flLinkDistance < 0) {

@@ -84,10 +84,10 @@ void CTAIBaseBehavior::ChooseDirMode(bool seesAlarm) {
 
 // --- The force
 
-QVec3 CTAIBaseBehavior::GetPlaceOnLink() const {
-	const QVec3 &from = m_pPrevious->pos, way = m_pCurrent->pos - from, onMap = {way.x, 0, way.z};
-	const f32 walked = Dot(m_pActor->origin - from, onMap) / std::max(VectorLengthSquared(onMap), 1.0f);
-	return from + way * std::clamp(walked, 0.0f, 1.0f);
+QVec3 CTAIBaseBehavior::GetPlaceOnLink(const QVec3& place, f32 ahead) const {
+	const QVec3 &from = m_pPrevious ? m_pPrevious->pos : m_pActor->origin, way = m_pCurrent->pos - from, onMap = {way.x, 0, way.z};
+	const f32 length = std::max(VectorLength(onMap), 1.0f), walked = Dot(place - from, onMap) / length;
+	return from + way * std::min((std::clamp(walked, 0.0f, length) + ahead) / length, 1.0f);
 }
 
 // Whether he will be below a ledge in a moment, up which he can't step again, such as the edge of a railway platform. Two steps of stairs may
@@ -133,11 +133,11 @@ static bool IsWalked(const TNavLink& link) {
 // Whoever pushes him aside, or stands in his way, may leave something before him that his link leads past. Then he first goes back to it: to the
 // foot of the stairs beside which he is, across from a ditch, and a little ahead when he would pass the end of a wall on the wrong side.
 bool CTAIBaseBehavior::SteerBackToLink() {
-	static constexpr f32 NEXT_TO_STEPS = 100, BESIDE = 400, AHEAD = 600;
+	static constexpr f32 NEXT_TO_STEPS = 100, BESIDE = 400;
 	if (!m_pLink || !m_pPrevious || !m_pCurrent) {
 		return false;
 	}
-	const QVec3 &here = m_pActor->origin, &next = m_pCurrent->pos, onLink = GetPlaceOnLink();
+	const QVec3 &here = m_pActor->origin, &next = m_pCurrent->pos, onLink = GetPlaceOnLink(here);
 	const f32 aside = LevelDistance(here, onLink);
 	if (IsWalked(*m_pLink) && aside > NEXT_TO_STEPS && IsBelowLedge(here, *m_pCurrent)) {
 		m_vTargetPoint = m_vWantedTargetPoint = next; // it has slid along the way that he can't go
@@ -153,7 +153,7 @@ bool CTAIBaseBehavior::SteerBackToLink() {
 	if (leadsDown) {
 		return SteerToPoint(onLink);
 	}
-	return IsBeforeWall(here, next) && SteerToPoint(onLink + Normalized(next - onLink) * std::min(AHEAD, Distance(onLink, next)));
+	return IsBeforeWall(here, next) && SteerToPoint(GetPlaceOnLink(here, BACK_TO_LINK));
 }
 
 // He cuts corners: the target point slides along the way that he goes already, as long as that passes the node closely. Where he

@@ -40,6 +40,7 @@ enum TacticalStateBits : u32 {
 	AIBS_GLANCECROUCHOK = 0x800,
 	AIBS_PATHNOTACTUAL = 0x1000,   // the path is out of date; PathNotActual takes this
 	AIBS_GUESSPHASE = 0x2000,      // looks at the enemy's real position in this phase
+	AIBS_PASSESBY = 0x4000,        // goes round somebody on the line to a doorway, see IsHeldOnLink
 	AIBS_CHECKTARGETMOVE = 0x8000, // a target that moves away makes the path out of date
 	AIBS_ONFIRELINE = 0x20000,
 	AIBS_SQUEEZES = 0x80000,            // walks through furniture, see RestsBeforeObstacle
@@ -125,7 +126,8 @@ public:
 	static bool IsBehindWall(const QVec3& here, const TNavNode& node, f32 room = 0);
 	static bool IsBelowLedge(const QVec3& here, const TNavNode& node);
 	void ApplyPathStep();
-	bool PassNode(); // does so if he has reached the present node, and tells that
+	bool IsHeldOnLink() const; // comes to m_pCurrent itself, straight along the link
+	bool PassNode();           // does so if he has reached the present node, and tells that
 	bool SkipPassedNode();
 	bool PathFinished() const;
 	bool TakeRepathRequest();
@@ -220,7 +222,8 @@ public:
 	void UpdateMovement();
 	void UpdateMovementOfGait(); // the same, but with some gaits he can only look ahead
 	bool SteerToNode(const TNavNode& node);
-	QVec3 GetPlaceOnLink() const; // the nearest one
+	static constexpr f32 BACK_TO_LINK = 600;                       // how far ahead he comes back to it
+	QVec3 GetPlaceOnLink(const QVec3& place, f32 ahead = 0) const; // the nearest one, or that far from it
 	bool SteerBackToLink();
 	bool SteerToPoint(const QVec3& point); // false without a direction
 	void SelectDirection(f32 moveYaw);
@@ -393,6 +396,7 @@ private:
 	bool IsLiftComingDown(const TNavNode*& wayOut) const;
 	bool IsPlatformAway() const;
 	void ShunLift();
+	bool PassesSomebody();
 	bool SteerAlongPath();
 	void FaceEnemyOrWay();
 	void NoteProgress(bool walks);

@@ -1,6 +1,7 @@
 #include "game/ai/behaviours/tactical_behavior.h"
 
 #include "game/ai/actor/actor.h"
+#include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/behavior_registry.h"
 #include "game/core/ai_timer.h"
@@ -840,6 +841,39 @@ TEST_CASE_FIXTURE(MovementGame, "On his way through a door no obstacle turns him
 		actor.m_vObstacleAvoid = {0, 0, 1000};
 		CHECK(walker->SteerToPoint(walker->m_pCurrent->pos));
 		CHECK((walker->m_vObstacleForce == QVec3{}) == (flags == NNF_DOOR));
+	}
+}
+
+TEST_CASE("On his way to a doorway he goes round somebody who stands on its line, and back to that, but not where it is narrow") {
+	static constexpr const char* FLOOR = "box -20000 -500 -20000  20000 0 20000\n";
+	static constexpr const char* WALLS = "box -20000 0 -700  20000 3000 -500\nbox -20000 0 500  20000 3000 700\n";
+	for (const bool isNarrow : {false, true}) {
+		MovementGame game(std::string(FLOOR) + (isNarrow ? WALLS : ""));
+		g_pAIManager = MakeObject<CAIManager>(TAG_LEVEL);
+		CTAIBaseBehavior& walker = *game.walker;
+		game.DrawLine();
+		for (i32 i = 0; i < game.ground.nodeCount; i++) {
+			game.ground.nodes[i].flags = NNF_DOOR;
+		}
+		game.StartPath(3);
+		CActor& figure = static_cast<CActor&>(*game.Add(ET_ACTOR, game.ground.nodes[1].pos));
+		figure.dwFlags &= ~EF_HIDDEN;
+		figure.dwRenderFlags |= ERF_DRAWN;
+		figure.m_iForcedAnimIndexLo = 0;
+		f32 nearest = 3000;
+		for (i32 frame = 0; frame < 100 && game.actor.origin.x < 5500; frame++) {
+			walker.PassNode();
+			walker.MoveAlongPath(false);
+			game.MoveTo(game.actor.origin + Normalized(walker.m_vResultForce) * 75);
+			nearest = std::min(nearest, LevelDistance(game.actor.origin, figure.origin));
+		}
+		CAPTURE(nearest);
+		CHECK((nearest < 100) == isNarrow);
+		CHECK((nearest > 500) == !isNarrow);
+		CHECK(game.actor.origin.x >= 5500);
+		CHECK(std::fabs(game.actor.origin.z) < 200);
+		DeleteBehavior(std::exchange(game.walker, nullptr));
+		DeleteObject(g_pAIManager);
 	}
 }
 

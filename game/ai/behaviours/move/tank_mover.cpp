@@ -90,7 +90,7 @@ CEntity* CTAIBTankMover::FindVehicleAhead(CEntity& tank) const {
 	COtherVehicles others;
 	others.Find(tank, false);
 	f32 rest = COtherVehicles::GetBox(tank).max.x + GAP;
-	QVec3 from = m_pLink && m_pPrevious && m_pCurrent ? GetPlaceOnLink() : m_pActor->origin; // he cuts corners
+	QVec3 from = m_pLink && m_pPrevious && m_pCurrent ? GetPlaceOnLink(m_pActor->origin) : m_pActor->origin; // he cuts corners
 	const TNavNode* node = m_pCurrent;
 	for (i32 next = m_pPath ? m_pPath->m_nCursor : 0; node && rest > 0; next++) {
 		const QVec3 way = node->pos - from;

@@ -94,20 +94,26 @@ bool CanStepFrom(const QVec3& start, const QVec3& place) {
 
 QVec3 FindStepRoundPeople(CActor& actor, const QVec3& place) {
 	static constexpr f32 AHEAD = 1500, WIDTH = 600, AT_PLACE = 500; // WIDTH: half of the way that he needs
-	static constexpr f32 BESIDE = 800, BEYOND = 200, MIDDLE = 200;
+	static constexpr f32 BESIDE = 800, BETWEEN = 600, BEYOND = 200, MIDDLE = 200;
 	const QVec3 way = {place.x - actor.origin.x, 0, place.z - actor.origin.z}, ahead = Normalized(way), right = {-ahead.z, 0, ahead.x};
-	f32 nearest = AHEAD;
-	QVec3 step = place;
+	f32 nearest = AHEAD, side = 0;
 	ForOthers(actor, [&](const CMonster& other) {
 		const QVec3 toOther = other.origin - actor.origin;
-		const f32 distance = Dot(toOther, ahead), aside = Dot(toOther, right);
-		const bool comes = Dot(other.m_vVelocity, ahead)<-STANDS, isAtPlace = distance> VectorLength(way) - AT_PLACE;
-		if (distance > 0 && distance < nearest && std::abs(aside) < WIDTH && (comes || !isAtPlace)) {
+		const f32 distance = Dot(toOther, ahead), aside = Dot(toOther, right), pace = Dot(other.m_vVelocity, ahead);
+		const bool isAtPlace = distance > VectorLength(way) - AT_PLACE;
+		if (distance > 0 && distance < nearest && std::abs(aside) < WIDTH && (pace < -STANDS || !isAtPlace) && pace < STANDS) {
 			nearest = distance;
-			step = actor.origin + ahead * (distance + BEYOND) + right * (aside + (aside > MIDDLE ? -BESIDE : BESIDE));
+			side = aside;
 		}
 	});
-	return step == place || actor.AIR_IsPlaceTaken(step) || !CanStepFrom(actor.origin, step) ? place : step;
+	const f32 better = side > MIDDLE ? -1 : 1;
+	for (const f32 beside : {BESIDE, -BESIDE, BETWEEN, -BETWEEN}) {
+		const QVec3 step = actor.origin + ahead * (nearest + BEYOND) + right * (side + better * beside);
+		if (nearest < AHEAD && !actor.AIR_IsPlaceTaken(step) && CanStepFrom(actor.origin, step)) {
+			return step;
+		}
+	}
+	return place;
 }
 
 // He pushes them ahead of him. Whom a wall holds up he walks into, and pushes him aside from the place itself.

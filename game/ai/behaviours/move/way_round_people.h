@@ -16,8 +16,8 @@ bool CanStepFrom(const QVec3& start, const QVec3& place);
 bool CanStandAt(const CActor& actor, const QVec3& place, const QVec3& start);
 // Whether he can't come closer to a place near him, because that is in a wall or right before it.
 bool HasRunAgainstWall(const CTAIBaseBehavior& walker, const QVec3& place);
-// Where to go next for who walks straight to a place: to that, or past somebody in his way. Two who meet keep to the right. Who stands at
-// the place itself doesn't count. Ask again on each step.
+// Where to go next for who walks straight to a place: to that, or past somebody in his way. Two who meet keep to the right if there is room.
+// Who stands at the place itself doesn't count, nor who goes the same way. Ask again on each step.
 QVec3 FindStepRoundPeople(CActor& actor, const QVec3& place);
 // Who stands idly at the place makes room for him, unless he plays a scene there. For each step; true while he pushes somebody.
 bool PushAwayFrom(const CTAIBaseBehavior& walker, const QVec3& place);
