@@ -205,6 +205,7 @@ private:
 	void UpdateSleep();
 	void UpdateCrouch();
 	void ChangeCrouch(bool ducks);
+	void ReshapeCapsule();
 	bool CanStandUp() const;
 	void JudgeLanding();
 	void PushFromShield();

@@ -197,7 +197,7 @@ void CMonsterShadow::UpdateActorFilter() {
 	const bool isEnlarged = actor.m_dwActorControl & AICS_HOLDSHADOW;
 	if (bool(m_dwState & SHS_ENLARGED) != isEnlarged) {
 		m_dwState ^= SHS_ENLARGED;
-		UpdateCapsule(false);
+		ReshapeCapsule();
 	}
 }
 
@@ -311,6 +311,11 @@ void CMonsterShadow::ChangeCrouch(bool ducks) {
 		monster->m_nCrouchChange = ducks ? 1 : -1;
 	}
 	m_pEntity->DropWorldBox();
+	ReshapeCapsule();
+}
+
+// The middle of a higher or wider capsule is elsewhere, while the feet stay on the ground.
+void CMonsterShadow::ReshapeCapsule() {
 	const QVec3 feet = GetBodyPosition() - m_vOffset; // the entity is a frame behind, and he would slide on a train that drives
 	UpdateCapsule(false);
 	PlaceBody(feet + m_vOffset);

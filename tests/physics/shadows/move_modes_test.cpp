@@ -159,6 +159,18 @@ TEST_CASE("a ducked actor stands up only where there is room") {
 	CHECK(std::fabs(player->origin.y) < 25);
 }
 
+TEST_CASE("who ducks keeps his feet on the ground when a blast makes his body wider") {
+	WalkGame game;
+	auto* actor = game.Add<CActor>({});
+	const std::pair<bool, bool> steps[] = {{true, false}, {false, true}, {true, true}, {true, false}, {false, false}}; // ducks, is stunned
+	for (const auto& [ducks, isStunned] : steps) {
+		actor->ducks = ducks;
+		actor->m_dwActorControl = isStunned ? AICS_HOLDSHADOW : 0;
+		game.Run(1000);
+		CHECK(std::fabs(actor->origin.y) < 25);
+	}
+}
+
 TEST_CASE("ladders are climbed up and left by a jump") {
 	WalkGame game("box 3000 0 -2000  6000 3000 2000\n");
 	game.AddBlock(ET_CUSTOM, {2950, 0, 0}, {{-50, 0, -400}, {50, 3200, 400}}, EF_HIDDEN, RLB_LADDER);
