@@ -184,20 +184,29 @@ void CTAIBFollow::ChoosePlace(const CEntity& leader) {
 	}
 }
 
+// Whether there is a boat or lift, on which he would be taken away from his leader ashore.
+static bool IsOnLift(const QVec3& place) {
+	static constexpr f32 KNEE = 500;
+	CEntity* ground = TEntityRef::At(CTAIBFollow::TraceDown(place + QVec3{0, KNEE, 0}, 2 * KNEE, ET_CUSTOM).entity).Get();
+	CPhysicShadow* body = ground && ground->m_dwType == ET_CUSTOM ? ground->GetMover() : nullptr;
+	return body && body->IsLift();
+}
+
 // Whether he can stand there: aboard his leader's platform, or on the ground, but not under it. The centre is his leader's place, at the height
 // at which he looks.
 bool CTAIBFollow::IsFree(const QVec3& place, const QVec3& centre, const CEntity& leader, const CEntity* platform, bool aboard) const {
-	static constexpr f32 CLEAR = 400; // of a lift that comes down
+	static constexpr f32 CLEAR = 400; // of a lift that comes down, or leaves
 	if (IsAnothers(place)) {
 		return false;
 	}
 	if (platform && aboard) {
 		return IsAboard(place, leader, *platform);
 	}
-	const QVec3 edge = place - Normalized(place - centre) * CLEAR;
-	const bool isUnderLift = platform && IsOnPlatform({edge.x, leader.origin.y, edge.z}, *platform);
+	const QVec3 aside = Normalized(place - centre) * CLEAR, edge = place - aside;
+	const bool isAtLift =
+		platform ? IsOnPlatform({edge.x, leader.origin.y, edge.z}, *platform) : IsOnLift(place + aside) && !IsOnLift(leader.origin);
 	const bool isVehicle = leader.m_dwType == ET_TECHNICS; // nobody steps out of its middle
-	return !isUnderLift && !IsCutOff(centre, place) && (isVehicle || CanStandAt(*m_pActor, place, centre)) && !IsBarred(place, leader);
+	return !isAtLift && !IsCutOff(centre, place) && (isVehicle || CanStandAt(*m_pActor, place, centre)) && !IsBarred(place, leader);
 }
 
 // Beside a leader on stairs or before them the ground is a few steps higher or lower.
