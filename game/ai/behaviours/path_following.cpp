@@ -229,6 +229,9 @@ void CTAIBaseBehavior::InitializePath(bool skipPassedNode, const QVec3& target) 
 	if (m_nWayOut != WENT_ROUND && (!m_pCurrent || m_pCurrent->id != m_nWayOut)) {
 		m_nWayOut = NO_NODE;
 	}
+	if (m_pPrevious == m_pCurrent) {
+		m_pPrevious = nullptr; // the last way ended where this one begins, and he may not have come to the node itself
+	}
 	m_pTrackedNode = nullptr;
 	m_vTargetPoint = m_pCurrent ? m_pCurrent->pos : m_pActor->origin;
 	SetState(AIBS_CLIMBLINK, false);

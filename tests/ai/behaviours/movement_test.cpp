@@ -663,6 +663,11 @@ TEST_CASE("Round the end of a wall or ditch he only turns where he has room to p
 		REQUIRE(game.walker->m_pCurrent == &corner);
 		game.MoveTo({x, 0, 800});
 		CHECK(game.walker->IsNodeReached(corner) == turns);
+
+		// The same when his last way ended there.
+		game.walker->m_pPrevious = &game.ground.nodes[1];
+		game.StartPath(2, 1);
+		CHECK((game.walker->m_pCurrent != &corner || game.walker->IsNodeReached(corner)) == turns);
 	}
 }
 
