@@ -55,13 +55,12 @@ static bool GoesTheSameWay(const QVec3& place, const QVec3& next, CDoor& door) {
 
 // Who is through a door leaves it to the next one, instead of waiting for him behind it. Nobody waits inside a figure of a scene.
 EStopKind CTAIBaseBehavior::NeedStop() {
-	static constexpr f32 STOREY = 2000;             // in the cellar below the door he would block the stairs to it
-	static constexpr f32 PATIENCE = 2, FARTHER = 2; // FARTHER: he asks from there when the doorway is free for a moment
+	static constexpr f32 STOREY = 2000; // in the cellar below the door he would block the stairs to it
+	static constexpr f32 PATIENCE = 2;
 	CDoor* door = m_pPath ? GetDoor(m_pPath->m_Door.Get()) : nullptr;
 	const QVec3& here = m_pActor->origin;
 	const bool hasWaited = m_flWaitsSince > 0 && g_fAITime - m_flWaitsSince > PATIENCE;
-	if (door && std::fabs(here.y - door->m_vCentre.y) < STOREY &&
-	    LevelDistance(here, door->m_vCentre) < door->m_fPassRadius * (hasWaited ? FARTHER : 1) &&
+	if (door && std::fabs(here.y - door->m_vCentre.y) < STOREY && LevelDistance(here, door->m_vCentre) < door->m_fPassRadius &&
 	    !IsBehind(door->m_vCentre, here, m_pCurrent->pos) && !door->RequestPassage(m_pActor, hasWaited) &&
 	    !GoesTheSameWay(here, m_pCurrent->pos, *door) && !m_pActor->StandsInFigure() && !StandsBeforeLeafOfOther(here, *door)) {
 		return ESK_STOP_AND_HOLD;

@@ -262,14 +262,12 @@ void CDoor::EH_SetAnim(CEvent* event) {
 // A mover that is clearly nearer takes the passage over. But for who has waited while others came through one after the other it is kept free
 // until he is through.
 bool CDoor::RequestPassage(const CEntity* mover, bool hasWaited) {
-	static constexpr f32 RADIUS_STEP = 1500, CLEARLY = 100;
-	static constexpr f32 IN_THE_DOORWAY = 1000, ALMOST_THERE = 1500; // who waits farther away lets them through before he comes
-	static constexpr f32 GRANT = 0.1f, KEPT_FREE = 4;                // seconds
+	static constexpr f32 CLEARLY = 100;
+	static constexpr f32 IN_THE_DOORWAY = 600, ALMOST_THERE = 1500; // who waits farther away lets them through before he comes
+	static constexpr f32 GRANT = 0.1f, KEPT_FREE = 4;               // seconds
 	if (!mover) {
 		return true;
 	}
-	m_fPassRadius += RADIUS_STEP;
-	g_pEM->WakeEntity(this, 1); // the update resets the radius
 	const auto distanceOf = [this](const CEntity& entity) {
 		return std::hypot(entity.origin.x - m_vCentre.x, entity.origin.z - m_vCentre.z);
 	};

@@ -771,13 +771,15 @@ TEST_CASE_FIXTURE(
 		CHECK((walker->NeedStop() == ESK_STOP_AND_HOLD) == (place < -2000));
 	}
 	// After some seconds the next one has to wait for him, but not who is in the doorway already.
-	for (const f32 place : {3200.0f, 4500.0f}) {
+	for (const f32 place : {3200.0f, 3800.0f}) {
 		g_fAITime += 1;
 		Place(figure, {place, 0, 0}, 0);
 		REQUIRE(door.RequestPassage(&figure));
 		walker->m_flWaitsSince = g_fAITime - 3;
-		CHECK((walker->NeedStop() == ESK_STOP_AND_HOLD) == (place < 4000));
+		CHECK((walker->NeedStop() == ESK_STOP_AND_HOLD) == (place < 3500));
 	}
+	CHECK(door.m_fPassRadius == 5000); // nobody stops farther off because many ask
+	Place(figure, {4600, 0, 0}, 0);
 	CHECK(!door.RequestPassage(&figure));
 	door.m_vCentre.y = 3000; // he is in the cellar below it
 	CHECK(walker->NeedStop() != ESK_STOP_AND_HOLD);
