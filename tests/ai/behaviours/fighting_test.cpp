@@ -21,13 +21,23 @@ TEST_CASE_FIXTURE(HuntGame, "A fighter who is hit goes to another place") {
 	CHECK(static_cast<CTAIBaseBehavior*>(attack)->m_pPath);
 }
 
-TEST_CASE_FIXTURE(HuntGame, "Who is shot unawares on his way stops and looks for the shooter, unless he must go on") {
+TEST_CASE_FIXTURE(HuntGame, "When he or a friend is shot unawares he stops on his way and looks for the shooter, unless he must go on") {
+	static constexpr struct {
+		const char* line;
+		i32 alarm;
+		bool stops;
+	} CASES[] = {{"attacktoposition walk movetoposition 7", eatDamage, true},
+	             {"attacktoposition walk movetoposition 7", eatOtherDamage, true},
+	             {"attacktoposition walk movetoposition 7", eatShots, false},
+	             {"attacktoposition walk movetoposition 7 1000000", eatDamage, false}};
 	hunter.m_EnemyMemory = {};
-	for (const char* line : {"attacktoposition walk movetoposition 7", "attacktoposition walk movetoposition 7 1000000"}) {
+	for (const auto& [line, alarm, stops] : CASES) {
+		hunter.ClearAlarm();
+		Place(hunter, {BEGIN, 0, 0});
 		CHECK(Run(line, 1) == 0);
-		hunter.RaiseAlarm(hunter.origin - QVec3{3000, 0, 0}, eatDamage, nullptr, 0);
+		hunter.RaiseAlarm(hunter.origin - QVec3{3000, 0, 0}, alarm, nullptr, 0);
 		GoOn(1);
-		CHECK((attack->m_pSubBehavior != nullptr) == !std::strstr(line, "1000000"));
+		CHECK((attack->m_pSubBehavior != nullptr) == stops);
 		attack->StopChain();
 		DeleteBehavior(std::exchange(attack, nullptr));
 	}

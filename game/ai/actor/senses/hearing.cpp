@@ -17,13 +17,15 @@
 // --- Alarms
 
 void CActor::RaiseAlarm(const QVec3& position, i32 type, CEntity* source, f32 value) {
-	const bool wasJustHit = (m_dwActorState & AISS_ALARM) && m_nAlarmType == eatDamage;
+	const bool isNew = !(m_dwActorState & AISS_ALARM);
 	m_dwActorState |= AISS_ALARM;
 	m_dwActorState &= ~AISS_ALARMCHANGED;
 	f32 duration;
-	if (!GetAlarmTypeInfo(type, &duration, nullptr)) {
+	i32 rank, lastRank = 0;
+	if (!GetAlarmTypeInfo(type, &duration, &rank)) {
 		return;
 	}
+	GetAlarmTypeInfo(m_nAlarmType, nullptr, &lastRank);
 	const TEntityRef sourceRef = source ? source->GetRef() : TEntityRef();
 	const f32 expiry = g_fAITime + duration;
 	if (m_nAlarmType == eatNone || expiry > m_fAlarmExpiry) {
@@ -38,7 +40,7 @@ void CActor::RaiseAlarm(const QVec3& position, i32 type, CEntity* source, f32 va
 	} else if (source && m_LinkedEntity.uid == sourceRef.uid) {
 		m_vAlarmPos = position;
 		m_fAlarmValue = value;
-		if (type != m_nRaisedAlarmType && !wasJustHit) { // he hears the shot, too
+		if (type != m_nRaisedAlarmType && (isNew || rank >= lastRank)) { // who has just been hit hears the shot, too
 			m_dwActorState |= AISS_ALARMCHANGED;
 			m_nAlarmType = m_nRaisedAlarmType = type;
 		}

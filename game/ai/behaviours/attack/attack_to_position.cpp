@@ -391,7 +391,7 @@ bool CTAIBAttackToPosition::SubCondition_CTAIBDistanceStayAttack(u32 permission)
 	if (!m_pActor->AIR_LastEnemyTrue()) {
 		QVec3 alarm;
 		i32 kind = eatNone;
-		if (!IsAlarmPointVisible(&alarm, &kind) || kind != eatDamage) {
+		if (!IsAlarmPointVisible(&alarm, &kind) || !(kind == eatDamage || (kind == eatOtherDamage && IsSurprised()))) {
 			return false;
 		}
 	} else if (m_ePhase == EXACT_MOVE || !SeesEnemy()) {
@@ -409,7 +409,7 @@ bool CTAIBAttackToPosition::SubCondition_CTAIBDistanceStayAttack(u32 permission)
 	return true;
 }
 
-// Who is hit while he has thought himself safe for a while turns at once, unless his order says that he must go on.
+// Who has thought himself safe for a while turns at once when he or somebody beside him is hit, unless his order says that he must go on.
 bool CTAIBAttackToPosition::IsSurprised() const {
 	static constexpr f32 QUIET = 10;
 	return !m_pActor->AIR_LastEnemyActual() && m_fMaxDistance <= USUAL_DISTANCE && g_fAITime - m_fStayAttackTime > QUIET;
