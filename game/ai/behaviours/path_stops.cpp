@@ -160,8 +160,11 @@ bool CTAIBaseBehavior::NeedStopForAngle() {
 	m_flLinkDistance =
 		m_pLink && m_pPrevious && m_pCurrent ? PointSegmentDistance(m_pActor->origin + NODE_HEIGHT, m_pPrevious->pos, m_pCurrent->pos) : -1;
 	const bool reruns = gait == EMT_MOVE_RERUN;
-	const bool mayMiss = m_pLink && (m_pLink->passableWidth < NARROW || m_flLinkDistance > f32(m_pLink->passableWidth) / 2);
-	const bool runs = (RUNNING & (1u << gait)) || (reruns && mayMiss);
+	const auto mayMiss = [this] {
+		return m_pLink ? m_pLink->passableWidth < NARROW || m_flLinkDistance > f32(m_pLink->passableWidth) / 2
+		               : m_pCurrent && LeadsRoundCorner(*m_pCurrent); // else he may pass the first node of his way at some distance
+	};
+	const bool runs = (RUNNING & (1u << gait)) || (reruns && mayMiss());
 	if (m_pLink && (m_pLink->flags & NLF_JUMP) && turn > MOST_TURN_TO_LEAP) {
 		return true; // or he would be in the gap before he can leap
 	}

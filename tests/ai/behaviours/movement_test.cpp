@@ -928,6 +928,14 @@ TEST_CASE_FIXTURE(MovementGame, "Legs that turn too far stop him, sooner the fas
 		actor.m_LegsYaw.target = row.stops;
 		CHECK(walker->NeedStopForAngle());
 	}
+	// On the way to his first node there is no link. He would circle round one that he has to come close to.
+	walker->m_pLink = nullptr;
+	actor.m_nWishedMoveType = EMT_MOVE_RERUN;
+	for (const bool isBeforeGap : {false, true}) {
+		SetBits(ground.nodes[1].links[1].flags, NLF_JUMP, isBeforeGap);
+		CHECK(walker->NeedStopForAngle() == isBeforeGap);
+	}
+	walker->m_pLink = &link;
 	// He steps exactly onto the node at a doorway, but doesn't stand to turn when he comes along his link, which lies above the ground.
 	walker->m_pCurrent->flags |= NNF_DOOR;
 	walker->m_pPrevious->pos.y = walker->m_pCurrent->pos.y = 300;
