@@ -175,12 +175,12 @@ bool CTAIBaseBehavior::IsOnOtherLevel() const {
 }
 
 // Others have pushed him so far aside that he would only slide along a wall. But who goes round somebody who stands before a gap comes back to
-// his link behind him: a new path would begin before that one again.
+// his link behind him: a new path would begin before that one again. He gets on, though, and doesn't run against a wall.
 bool CTAIBaseBehavior::IsPushedRoundCorner() const {
-	static constexpr f32 ASIDE = 700, STANDS = 500; // who is slower
+	static constexpr f32 ASIDE = 700, PATIENCE = 0.5f, STANDS = 500; // who is slower
 	const auto stands = [](const CEntity& other) { return VectorLength(other.m_vVelocity) < STANDS; };
 	return m_flLinkDistance > ASIDE && !(m_pLink->flags & (NLF_DIFF | NLF_COOL)) && IsBehindWall(m_pActor->origin, *m_pCurrent) &&
-	       !HasCompany(*m_pActor, stands);
+	       (m_flHeldUpFor > PATIENCE || !HasCompany(*m_pActor, stands));
 }
 
 // Too far beside the link, beyond its ends, or on another level.

@@ -292,6 +292,8 @@ TEST_CASE("Who is pushed far round a corner looks for his way again, instead of 
 	g_fAITime += 0.5f;
 	game.MoveTo({1500, 0, 1000});
 	CHECK(!game.walker->PathNotActual({}));
+	game.walker->m_flHeldUpFor = 1; // that one has pushed him against the wall, where he gets no farther
+	CHECK(game.walker->PathNotActual({}));
 }
 
 TEST_CASE("Who goes round somebody before a doorway goes on along the corridor, instead of into the room") {
