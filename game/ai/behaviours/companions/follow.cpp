@@ -80,6 +80,15 @@ bool CTAIBFollow::IsWalking(const CEntity& leader) {
 	return !IsStanding(leader) && (!body || body->m_fMoveSpeed != 0 || body->m_fSideSpeed != 0);
 }
 
+// The origin of a player at a gun is at its camera: beside that every place would be in the air.
+QVec3 CTAIBFollow::GetFeet(CEntity& leader) {
+	QVec3 feet = leader.origin;
+	if (leader.m_dwType == ET_PLAYER) {
+		leader.GetOrigin(feet, BP_BASE);
+	}
+	return feet;
+}
+
 // A marker doesn't.
 bool CTAIBFollow::HasBody(const CEntity& leader) {
 	return leader.m_dwType & ET_MONSTER;
@@ -102,9 +111,9 @@ bool CTAIBFollow::IsUnderWay(const CEntity& who) {
 
 // A driver's place sways with the camera of his vehicle, so it is that which his companions stay with. A gun would have them in the
 // gunner's back.
-const CEntity* CTAIBFollow::FindVehicle(CEntity* leader) {
+CEntity* CTAIBFollow::FindVehicle(CEntity* leader) {
 	const CMonster* driver = leader ? leader->GetMonster() : nullptr;
-	const CEntity* vehicle = driver ? driver->m_nVehicle.Get() : nullptr;
+	CEntity* vehicle = driver ? driver->m_nVehicle.Get() : nullptr;
 	const bool drives = vehicle && vehicle->m_dwType == ET_TECHNICS && static_cast<const CTechnics*>(vehicle)->m_eTechKind == ETK_VEHICLE;
 	return drives ? vehicle : leader;
 }
@@ -113,10 +122,11 @@ bool CTAIBFollow::Evaluate() {
 	if (UpdateSubBehavior()) {
 		return true;
 	}
-	const CEntity* leader = FindVehicle(m_Leader.Get());
+	CEntity* leader = FindVehicle(m_Leader.Get());
 	if (!leader) {
 		return End(ebrResultError);
 	}
+	m_vLeader = GetFeet(*leader);
 	NotePlaceOf(*leader);
 	NoteCourseOf(*leader);
 	TakeGait();
@@ -150,7 +160,7 @@ bool CTAIBFollow::Evaluate() {
 void CTAIBFollow::FindSpot(const CEntity& leader) {
 	const bool helps = HelpsLeader(leader);
 	if (m_fFloor == FLT_MAX || (IsWalking(leader) && !FindPlatform(leader))) {
-		m_fFloor = leader.origin.y;
+		m_fFloor = m_vLeader.y;
 	}
 	if (IsStaying(leader) && (helps || m_pActor->AIR_GetEnemyPtr()) && HasBody(leader) && IsNear(leader, m_pActor->origin)) {
 		ChoosePost(leader, helps ? m_vFight : m_pActor->AIR_LastEnemyPos());
@@ -207,8 +217,8 @@ bool CTAIBFollow::IsNearSpot() const {
 // In a fight it would change with every step of the enemy. From behind a wall or below a floor his way may still be long.
 void CTAIBFollow::NoteLeader(const CEntity& leader) {
 	static constexpr f32 SAME_PLACE = 300;
-	m_bCutOff = IsCutOff(m_bPosted ? m_vSpot : leader.origin, m_pActor->origin);
-	const QVec3& place = m_pActor->AIR_GetEnemyPtr() && !m_bPosted ? leader.origin : m_vSpot;
+	m_bCutOff = IsCutOff(m_bPosted ? m_vSpot : m_vLeader, m_pActor->origin);
+	const QVec3& place = m_pActor->AIR_GetEnemyPtr() && !m_bPosted ? m_vLeader : m_vSpot;
 	if (Distance(place, m_vPlace) > SAME_PLACE) {
 		m_vPlace = place;
 		m_fNearSince = -1;
@@ -268,7 +278,7 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 		m_dwState |= AIBS_REPATH; // the old way began where the boat has left, and would have him wait for it
 	}
 	NoteLeader(leader);
-	const bool isStanding = IsStanding(leader), isNear = LevelDistance(m_pActor->origin, leader.origin) <= m_fFollowDistance + FAR;
+	const bool isStanding = IsStanding(leader), isNear = LevelDistance(m_pActor->origin, m_vLeader) <= m_fFollowDistance + FAR;
 	if (isStanding && isNear && !m_bCutOff && HasBody(leader) && m_pActor->AIR_GetEnemyPtr() && IsTaken(m_vSpot)) {
 		SetState(WAIT); // or in a fight the two would push each other and their leader about
 		return;
@@ -293,8 +303,8 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 		isFar = m_bBeyondEdge || (!goesStraight && !isFree);
 	}
 	const bool givesUp = GivesUp(leader);
-	const bool isAboard = isFar && (IsOnSamePlatform(m_vSpot) || IsOnSamePlatform(leader.origin)); // his place may be beyond its edge
-	SetState(isFar && !isAboard ? MOVE_TO_POINT : EXACT_MOVE);                                     // a path would lead him off a boat
+	const bool isAboard = isFar && (IsOnSamePlatform(m_vSpot) || IsOnSamePlatform(m_vLeader)); // his place may be beyond its edge
+	SetState(isFar && !isAboard ? MOVE_TO_POINT : EXACT_MOVE);                                 // a path would lead him off a boat
 	if (givesUp) {
 		Rest(true);
 	}
@@ -312,7 +322,7 @@ void CTAIBFollow::Wait(const CEntity& leader) {
 		TurnTo(m_vLookPoint);
 		return;
 	}
-	TurnToYaw(VectorYaw(IsBeside() && !IsLookedAt(leader) ? AngleForward(leader.angles) : leader.origin - m_pActor->origin));
+	TurnToYaw(VectorYaw(IsBeside() && !IsLookedAt(leader) ? AngleForward(leader.angles) : m_vLeader - m_pActor->origin));
 }
 
 // --- Debugging and saving

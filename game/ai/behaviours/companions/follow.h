@@ -38,12 +38,13 @@ private:
 
 	static bool IsStanding(const CEntity& leader);
 	static bool IsWalking(const CEntity& leader);
+	static QVec3 GetFeet(CEntity& leader);
 	static bool HasBody(const CEntity& leader);
 	static bool IsPerson(const CEntity& leader);
 	static const CMonsterShadow* GetBody(const CEntity& who); // null for a marker
 	static QVec3 GetDeckSpeed(const CEntity& who);
 	static bool IsUnderWay(const CEntity& who); // on a boat or wagon
-	static const CEntity* FindVehicle(CEntity* leader);
+	static CEntity* FindVehicle(CEntity* leader);
 	void FindSpot(const CEntity& leader);
 	void TakeGait();
 	void SetState(State state);
@@ -69,7 +70,7 @@ private:
 	bool IsBarred(const QVec3& place, const CEntity& leader) const;
 	static bool IsBeyondDoorway(const QVec3& from, const QVec3& to);
 	static const CEntity* FindPlatform(const CEntity& leader);
-	static bool IsAboard(const QVec3& place, const CEntity& leader, const CEntity& platform);
+	bool IsAboard(const QVec3& place, const CEntity& platform) const;
 	void ChoosePlace(const CEntity& leader);
 	bool IsFree(const QVec3& place, const QVec3& centre, const CEntity& leader, const CEntity* platform, bool aboard) const;
 	QVec3 FindPlaceInLine(const CEntity& leader) const;
@@ -88,7 +89,7 @@ private:
 	const QVec3& GetPlace() const;
 	bool IsComrade(const CMonster& other) const;
 	bool Serves(const CEntity& leader, const QVec3& place, const QVec3& enemy, f32 margin) const;
-	static bool IsAshore(const CEntity& leader, const QVec3& place);
+	bool IsAshore(const CEntity& leader, const QVec3& place) const;
 	bool IsNear(const CEntity& leader, const QVec3& place) const;
 	bool IsBeside(const CEntity& leader, const QVec3& place, const QVec3& enemy, f32 sidestep) const;
 	bool IsInTheWay(const QVec3& place, const QVec3& enemy) const;
@@ -110,6 +111,7 @@ private:
 	bool PlanWay();
 
 	TEntityRef m_Leader;
+	QVec3 m_vLeader; // where he stands
 	f32 m_fFollowDistance = 1000;
 	f32 m_fStillTimer = -1;     // until this time he approaches a standing leader
 	QVec3 m_vPlace;             // his place beside his leader, or in a fight his leader's

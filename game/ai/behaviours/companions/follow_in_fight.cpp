@@ -16,7 +16,7 @@
 bool CTAIBFollow::IsStaying(const CEntity& leader) const {
 	static constexpr f32 WALKS = 1000; // faster than he pushes his leader when he goes round him
 	static constexpr f32 SIDESTEPS = 2500;
-	return VectorLength(leader.m_vVelocity - GetDeckSpeed(leader)) < WALKS || Distance(leader.origin, m_vLeaderPlace) < SIDESTEPS;
+	return VectorLength(leader.m_vVelocity - GetDeckSpeed(leader)) < WALKS || Distance(m_vLeader, m_vLeaderPlace) < SIDESTEPS;
 }
 
 // Whether an enemy hit him a moment ago. He may have flinched since then.

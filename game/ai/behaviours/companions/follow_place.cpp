@@ -41,11 +41,11 @@ f32 CTAIBFollow::GetDistanceFrom(const CEntity& leader) const {
 void CTAIBFollow::NotePlaceOf(const CEntity& leader) {
 	static constexpr f32 LAG = 1.5f; // seconds by which the place is behind his leader, who runs on
 	static constexpr f32 ELSEWHERE = 10000;
-	if (Distance(leader.origin, m_vLeaderPlace) > ELSEWHERE) { // not yet known, or a script has moved him
+	if (Distance(m_vLeader, m_vLeaderPlace) > ELSEWHERE) { // not yet known, or a script has moved him
 		m_fLeaderWalked = m_vLeaderPlace == QVec3{} ? m_fLeaderWalked : g_fAITime;
-		m_vLeaderPlace = leader.origin;
+		m_vLeaderPlace = m_vLeader;
 	}
-	m_vLeaderPlace += GetDeckSpeed(leader) * g_fAIFrameTime + (leader.origin - m_vLeaderPlace) * std::min(g_fAIFrameTime / LAG, 1.0f);
+	m_vLeaderPlace += GetDeckSpeed(leader) * g_fAIFrameTime + (m_vLeader - m_vLeaderPlace) * std::min(g_fAIFrameTime / LAG, 1.0f);
 }
 
 // His place behind or beside his leader goes by the heading in which that one walks or, once he stands, goes on looking. He follows only one
@@ -57,7 +57,7 @@ void CTAIBFollow::NoteCourseOf(const CEntity& leader) {
 	const f32 stops = leader.m_dwType == ET_PLAYER ? 0.2f : 1; // seconds after his last step
 	const f32 look = leader.angles.heading;
 	const auto isAside = [look](f32 heading) { return std::fabs(WrapDegreesSigned(look - heading)) > SAME; };
-	if (IsWalking(leader) && Distance(leader.origin, m_vLeaderPlace) > AWAY) {
+	if (IsWalking(leader) && Distance(m_vLeader, m_vLeaderPlace) > AWAY) {
 		m_fLeaderWalked = g_fAITime;
 	}
 	if (g_fAITime - m_fLeaderWalked <= stops || !IsPerson(leader)) {
@@ -77,7 +77,7 @@ void CTAIBFollow::NoteCourseOf(const CEntity& leader) {
 
 bool CTAIBFollow::IsLookedAt(const CEntity& leader) const {
 	static constexpr f32 AHEAD = 0.3f; // he may still be turning
-	const QVec3 way = m_pActor->origin - leader.origin;
+	const QVec3 way = m_pActor->origin - m_vLeader;
 	return IsPerson(leader) && !m_pActor->AIR_GetEnemyPtr() && Dot(AngleForward(leader.angles), Normalized({way.x, 0, way.z})) > AHEAD;
 }
 
@@ -86,7 +86,7 @@ QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
 	const QVec3 left = AngleSideVector(course), back = -AngleForward(course);
 	const QVec3 behind = m_pActor->AIR_GetEnemyPtr() ? back * 0.75f : back; // in a fight far enough aside to shoot past him
 	const QVec3 ways[] = {back, left, -left, back, Normalized(behind + left), Normalized(behind - left)};
-	return leader.origin + ways[m_nReserved16] * GetDistanceFrom(leader);
+	return m_vLeader + ways[m_nReserved16] * GetDistanceFrom(leader);
 }
 
 // Whether another companion goes to that place, too, and rests there or has less far to go. On stairs a place beside their leader is in the
@@ -112,7 +112,7 @@ bool CTAIBFollow::IsAnothers(const QVec3& place) const {
 // Whether the way there leads round the edge of a doorway that his leader fills. He would push against the two for ever.
 bool CTAIBFollow::IsBarred(const QVec3& place, const CEntity& leader) const {
 	static constexpr f32 ASIDE = 800, BODY = 300;
-	const QVec3 &here = m_pActor->origin, &at = leader.origin;
+	const QVec3 &here = m_pActor->origin, &at = m_vLeader;
 	if (!HasBody(leader) || LevelDistance(here, at) > FAR || !IsCutOff(here, place) || IsCutOff(at, here)) {
 		return false;
 	}
@@ -138,9 +138,9 @@ const CEntity* CTAIBFollow::FindPlatform(const CEntity& leader) {
 }
 
 // Far enough from its edge that nobody slips off.
-bool CTAIBFollow::IsAboard(const QVec3& place, const CEntity& leader, const CEntity& platform) {
+bool CTAIBFollow::IsAboard(const QVec3& place, const CEntity& platform) const {
 	static constexpr f32 EDGE = 400;
-	return IsOnPlatform(place + Normalized(place - leader.origin) * EDGE, platform);
+	return IsOnPlatform(place + Normalized(place - m_vLeader) * EDGE, platform);
 }
 
 // While his leader walks, his place goes along. When that one stops or turns he chooses one, and keeps it. While a boat drives nobody
@@ -167,8 +167,8 @@ void CTAIBFollow::ChoosePlace(const CEntity& leader) {
 	const bool isSame = LevelDistance(usual, m_vUsual) <= same && std::fabs(usual.y - m_vUsual.y) <= HOP;
 	const bool isBarred = !m_bHolding && IsBarred(m_vSpot, leader);
 	const bool isTaken = isBarred || (!m_bHolding && (IsAnothers(m_vSpot) || m_pActor->AIR_IsPlaceTaken(m_vSpot)));
-	const bool mayBoard = leader.origin.y < std::max(here.y + STOREY, m_fFloor + HOP); // else the lift has gone up without him
-	const bool isAboard = platform && IsOnPlatform({m_vSpot.x, leader.origin.y, m_vSpot.z}, *platform);
+	const bool mayBoard = m_vLeader.y < std::max(here.y + STOREY, m_fFloor + HOP); // else the lift has gone up without him
+	const bool isAboard = platform && IsOnPlatform({m_vSpot.x, m_vLeader.y, m_vSpot.z}, *platform);
 	if (m_bChosen && isSame && !isTaken && (!platform || isAboard == mayBoard)) {
 		return;
 	}
@@ -200,11 +200,11 @@ bool CTAIBFollow::IsFree(const QVec3& place, const QVec3& centre, const CEntity&
 		return false;
 	}
 	if (platform && aboard) {
-		return IsAboard(place, leader, *platform);
+		return IsAboard(place, *platform);
 	}
 	const QVec3 aside = Normalized(place - centre) * CLEAR, edge = place - aside;
 	const bool isAtLift =
-		platform ? IsOnPlatform({edge.x, leader.origin.y, edge.z}, *platform) : IsOnLift(place + aside) && !IsOnLift(leader.origin);
+		platform ? IsOnPlatform({edge.x, m_vLeader.y, edge.z}, *platform) : IsOnLift(place + aside) && !IsOnLift(m_vLeader);
 	const bool isVehicle = leader.m_dwType == ET_TECHNICS; // nobody steps out of its middle
 	return !isAtLift && !IsCutOff(centre, place) && (isVehicle || CanStandAt(*m_pActor, place, centre)) && !IsBarred(place, leader);
 }
@@ -229,7 +229,7 @@ QVec3 CTAIBFollow::FindPlaceBeside(const CEntity& leader, const CEntity* platfor
 	static constexpr f32 STEP = 350, ROUND = 8000;                           // the way down a steep bank may be long
 	const QVec3& here = m_pActor->origin;
 	const bool waits = platform && !aboard;
-	const QVec3 centre = {leader.origin.x, waits ? here.y : leader.origin.y, leader.origin.z};
+	const QVec3 centre = {m_vLeader.x, waits ? here.y : m_vLeader.y, m_vLeader.z};
 	const auto isFree = [&](const QVec3& place) { return IsFree(place, centre, leader, platform, aboard); };
 	const bool isExact = !HasBody(leader); // a marker is often close to a wall, and he is wanted just there
 	const auto groundAt = [&](const QVec3& place) { return isExact || platform ? place : GetGroundAt(place); };
@@ -278,10 +278,10 @@ QVec3 CTAIBFollow::FindPlaceInLine(const CEntity& leader) const {
 	static constexpr f32 STRIDE = 300;
 	static constexpr f32 HIGH = 1700; // a little farther down he would be cut off, and try to go on for ever
 	static constexpr QVec3 RISE = {0, 600, 0}, DROP = {0, 900, 0};
-	const QVec3 &here = m_pActor->origin, back = Normalized(here - leader.origin);
+	const QVec3 &here = m_pActor->origin, back = Normalized(here - m_vLeader);
 	for (f32 way = 0; way < 2 * CLOSEST; way += STRIDE) {
 		const QVec3 step = here + back * way, place = NavTrace(step + RISE, step - DROP, {}, GROUND_MASK).end;
-		const bool isInSight = std::fabs(place.y - leader.origin.y) < HIGH && !IsCutOff(leader.origin, place);
+		const bool isInSight = std::fabs(place.y - m_vLeader.y) < HIGH && !IsCutOff(m_vLeader, place);
 		if (isInSight && !IsAnothers(place) && !m_pActor->AIR_IsPlaceTaken(place) && CanStepFrom(here, place)) {
 			return place;
 		}
@@ -300,7 +300,7 @@ void CTAIBFollow::ChooseSideBehind(const CEntity& leader) {
 	i32 kind = 0;
 	if (!m_pActor->AIR_GetEnemyPtr() && (g_fAITime - m_fLeaderStood > PEEK || !m_pActor->AIR_AlarmInFrame(danger, kind))) {
 		m_nReserved16 = IsStanding(leader) ? m_nReserved16 : BEHIND;
-	} else if (PointSegmentDistance(leader.origin, GetSpot(leader), danger) < std::min(WIDTH, m_fFollowDistance / 2)) {
-		m_nReserved16 = Dot(danger - leader.origin, AngleSideVector(leader.angles)) > 0 ? BEHIND_LEFT : BEHIND_RIGHT;
+	} else if (PointSegmentDistance(m_vLeader, GetSpot(leader), danger) < std::min(WIDTH, m_fFollowDistance / 2)) {
+		m_nReserved16 = Dot(danger - m_vLeader, AngleSideVector(leader.angles)) > 0 ? BEHIND_LEFT : BEHIND_RIGHT;
 	}
 }

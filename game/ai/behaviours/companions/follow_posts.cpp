@@ -45,7 +45,7 @@ bool CTAIBFollow::IsComrade(const CMonster& other) const {
 // Whether he can shoot from there, past his leader and his comrades.
 bool CTAIBFollow::Serves(const CEntity& leader, const QVec3& place, const QVec3& enemy, f32 margin) const {
 	static constexpr QVec3 HEAD = {0, 450, 0}; // above his enemy's chest; a wall may hide the one, and a lintel the other
-	if (IsBefore(place, leader.origin, enemy, CLEAR + margin + GetGirth(leader))) {
+	if (IsBefore(place, m_vLeader, enemy, CLEAR + margin + GetGirth(leader))) {
 		return false;
 	}
 	for (i32 slot : g_pAIManager->m_Monsters) {
@@ -61,9 +61,9 @@ bool CTAIBFollow::Serves(const CEntity& leader, const QVec3& place, const QVec3&
 }
 
 // Beside the boat or lift on which his leader stands, who may leave with it at any time.
-bool CTAIBFollow::IsAshore(const CEntity& leader, const QVec3& place) {
+bool CTAIBFollow::IsAshore(const CEntity& leader, const QVec3& place) const {
 	const CEntity* platform = FindPlatform(leader);
-	return platform && !IsAboard(place, leader, *platform);
+	return platform && !IsAboard(place, *platform);
 }
 
 // Ashore only while his leader shoots, because there may be no room on board from which all can. But on the brink of a lift that is up others
@@ -71,14 +71,14 @@ bool CTAIBFollow::IsAshore(const CEntity& leader, const QVec3& place) {
 bool CTAIBFollow::IsNear(const CEntity& leader, const QVec3& place) const {
 	static constexpr f32 FARTHER = 4500; // than he is told
 	const bool isLeaving = g_fAITime >= m_fHelpsUntil || IsUnderWay(leader);
-	return Distance(place, leader.origin) <= GetDistanceFrom(leader) + FARTHER &&
-	       !(IsAshore(leader, place) && (isLeaving || LeadsOverEdge(place, place - leader.origin)));
+	return Distance(place, m_vLeader) <= GetDistanceFrom(leader) + FARTHER &&
+	       !(IsAshore(leader, place) && (isLeaving || LeadsOverEdge(place, place - m_vLeader)));
 }
 
 // Whether he is near his leader there, but not before his gun. When his leader sidesteps, he comes nearer to that.
 bool CTAIBFollow::IsBeside(const CEntity& leader, const QVec3& place, const QVec3& enemy, f32 sidestep) const {
 	static constexpr f32 AT_EDGE = 0.7f; // of what his leader sees
-	return IsNear(leader, place) && !IsBefore(leader.origin, place, enemy, CLEAR - sidestep + GetGirth(leader), AT_EDGE);
+	return IsNear(leader, place) && !IsBefore(m_vLeader, place, enemy, CLEAR - sidestep + GetGirth(leader), AT_EDGE);
 }
 
 // Whether a comrade has that place, or would shoot past it.
@@ -110,7 +110,7 @@ static f32 GetRoom(const QVec3& from, const QVec3& direction, f32 most) {
 // False when he can't shoot from there.
 bool CTAIBFollow::FindPost(const CEntity& leader, const QVec3& enemy) {
 	static constexpr f32 WAY = 9000, LEVEL = 250, ASIDE = 1200, NARROW = 4000, AT_EDGE = 2000, ASHORE = 8000, SILENT = 18000, BODY = 600;
-	const QVec3 ahead = Normalized({enemy.x - leader.origin.x, 0, enemy.z - leader.origin.z}), side = {-ahead.z, 0, ahead.x};
+	const QVec3 ahead = Normalized({enemy.x - m_vLeader.x, 0, enemy.z - m_vLeader.z}), side = {-ahead.z, 0, ahead.x};
 	const f32 distance = GetDistanceFrom(leader);
 	f32 least = 2 * SILENT;
 	const auto hasView = [&](const QVec3& place) { // also when he stops a little beside it
@@ -118,11 +118,10 @@ bool CTAIBFollow::FindPost(const CEntity& leader, const QVec3& enemy) {
 		return CanShoot(place + side * BESIDE, enemy) && CanShoot(place - side * BESIDE, enemy);
 	};
 	const auto consider = [&](const QVec3& ground, const QVec3& place, f32 way) {
-		f32 cost =
-			std::fabs(way - distance) + std::max(0.0f, Dot(place - leader.origin, ahead)) / 2 + Distance(place, m_pActor->origin) / 2;
-		const f32 between = LevelDistance(place, leader.origin) - GetGirth(leader);
+		f32 cost = std::fabs(way - distance) + std::max(0.0f, Dot(place - m_vLeader, ahead)) / 2 + Distance(place, m_pActor->origin) / 2;
+		const f32 between = LevelDistance(place, m_vLeader) - GetGirth(leader);
 		cost += between < CLOSEST ? NARROW : 0;
-		if (cost >= least || between < BODY || std::fabs(place.y - leader.origin.y) > LEVEL || !IsBeside(leader, place, enemy, 0) ||
+		if (cost >= least || between < BODY || std::fabs(place.y - m_vLeader.y) > LEVEL || !IsBeside(leader, place, enemy, 0) ||
 		    IsInTheWay(place, enemy)) {
 			return;
 		}
@@ -136,29 +135,29 @@ bool CTAIBFollow::FindPost(const CEntity& leader, const QVec3& enemy) {
 			}
 		}
 	};
-	m_vPost = leader.origin - ahead * GetRoom(leader.origin, -ahead, distance);
+	m_vPost = m_vLeader - ahead * GetRoom(m_vLeader, -ahead, distance);
 	if (!IsNear(leader, m_vPost)) {
 		m_vPost = m_pActor->origin;
 	}
 	if (IsAshore(leader, m_pActor->origin)) {
-		consider(leader.origin, m_pActor->origin, Distance(m_pActor->origin, leader.origin));
+		consider(m_vLeader, m_pActor->origin, Distance(m_pActor->origin, m_vLeader));
 	}
 	for (f32 turn : {0.9f, 0.3f, 0.0f, -0.6f, -3.0f}) {
 		for (const QVec3& direction : {Normalized(side + ahead * turn), Normalized(ahead * turn - side)}) {
-			const f32 room = GetRoom(leader.origin, direction, distance + CLEAR);
-			consider(leader.origin, leader.origin + direction * std::min(room, distance), std::min(room, distance));
-			consider(leader.origin, leader.origin + direction * room, room);
+			const f32 room = GetRoom(m_vLeader, direction, distance + CLEAR);
+			consider(m_vLeader, m_vLeader + direction * std::min(room, distance), std::min(room, distance));
+			consider(m_vLeader, m_vLeader + direction * room, room);
 		}
 	}
 	// An enemy may be so close to his leader that no line of fire leads past that one. Then he stands beside both.
-	const f32 gap = LevelDistance(leader.origin, enemy);
+	const f32 gap = LevelDistance(m_vLeader, enemy);
 	if (gap < CLEAR + MARGIN) {
 		for (const QVec3& aside : {side, -side}) {
-			consider(leader.origin, leader.origin + (ahead * 0.5f + aside * 0.69f) * gap, gap);
+			consider(m_vLeader, m_vLeader + (ahead * 0.5f + aside * 0.69f) * gap, gap);
 		}
 	}
 	// He stays with a leader who hides, or drives on a boat.
-	TNavNode* const start = CanShoot(leader.origin, enemy) && !IsUnderWay(leader) ? m_Leader.Get()->GetFrameNode() : nullptr;
+	TNavNode* const start = CanShoot(m_vLeader, enemy) && !IsUnderWay(leader) ? m_Leader.Get()->GetFrameNode() : nullptr;
 	const COpenListUse use;
 	g_pGroundNodes->FloodRadius(start, WAY, 0);
 	for (const TNavNode* node = start; node; node = g_pGroundNodes->FloodRadiusNext(WAY, 0)) {
@@ -184,7 +183,7 @@ void CTAIBFollow::ChoosePost(const CEntity& leader, const QVec3& enemy) {
 	}
 	m_fServedTime = g_fAITime;
 	m_bPosted = true;
-	const bool isFree = IsBeside(leader, here, enemy, 0) && !IsInTheWay(here, enemy) && !IsCutOff(leader.origin, here);
+	const bool isFree = IsBeside(leader, here, enemy, 0) && !IsInTheWay(here, enemy) && !IsCutOff(m_vLeader, here);
 	m_bServed = isFree && !IsAshore(leader, here) && Serves(leader, here, enemy, MARGIN);
 	if (m_bServed || (!(m_bServed = FindPost(leader, enemy)) && isFree)) {
 		m_vPost = here;

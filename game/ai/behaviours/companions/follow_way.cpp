@@ -121,12 +121,12 @@ bool CTAIBFollow::IsBeyondEdge(const QVec3& place) const {
 // Where the graph has no way: from a platform without steps, or out of a basin.
 bool CTAIBFollow::CanGoStraight(const CEntity& leader) const {
 	static constexpr BBox BODY = {{-250, 800, -250}, {250, 1300, 250}};
-	const QVec3 &here = m_pActor->origin, way = leader.origin - here;
+	const QVec3 &here = m_pActor->origin, way = m_vLeader - here;
 	if (!HasBody(leader) || m_bCutOff || way.y > JUMP || LeadsOverEdge(here, way)) {
 		return false;
 	}
 	TraceResult hit{};
-	TraceRequest request{&hit, &here, &leader.origin, &BODY, GROUND_MASK};
+	TraceRequest request{&hit, &here, &m_vLeader, &BODY, GROUND_MASK};
 	request.filter.typeMask = ~u32(ET_ACTOR | ET_PLAYER);
 	NavTraceBox(request);
 	return !IsTraceHit(hit);
@@ -152,7 +152,7 @@ void CTAIBFollow::StepOntoSpot(const CEntity& leader) {
 	}
 	CMonsterShadow* shadow = m_pActor->m_pShadow;
 	const bool mayJump = shadow && (shadow->m_dwContacts & SHC_MAY_JUMP); // not again before he has landed, or he would fly up metres
-	const f32 ledge = mayJump && IsBlocked() && leader.origin.y > m_pActor->origin.y + HIGHER ? GetLedge(step) : 0;
+	const f32 ledge = mayJump && IsBlocked() && m_vLeader.y > m_pActor->origin.y + HIGHER ? GetLedge(step) : 0;
 	if (ledge > 0) {
 		StopPointApproach(); // only who walks by himself can jump
 		shadow->AddVelocity({0, std::sqrt(-2 * shadow->m_Template.gravity * ledge), 0});
@@ -303,12 +303,13 @@ bool CTAIBFollow::ChangeGoal() {
 		return TakeGoal(g_pGroundNodes->FindNode(m_vSpot));
 	}
 	m_pMoveGoal = leader ? leader->GetFrameNode() : nullptr;
-	const bool isClose = m_pMoveGoal && m_pMoveGoal->pos.y > leader->origin.y - CRATE;
+	const QVec3 at = leader ? GetFeet(*leader) : QVec3{};
+	const bool isClose = m_pMoveGoal && m_pMoveGoal->pos.y > at.y - CRATE;
 	const bool isParkedDeck = leader && FindPlatform(*leader) && !IsUnderWay(*leader); // he waits where another one has left
-	const bool isBelow = isParkedDeck && m_pMoveGoal && m_pMoveGoal->pos.y < leader->origin.y;
-	if (isBelow || (isClose && IsCutOff(leader->origin, m_pMoveGoal->pos))) {
-		TNavNode* node = g_pGroundNodes->FindWayOut(leader->origin, *leader, nullptr);
-		if (!isBelow || (node && Distance(node->pos, leader->origin) < BESIDE)) {
+	const bool isBelow = isParkedDeck && m_pMoveGoal && m_pMoveGoal->pos.y < at.y;
+	if (isBelow || (isClose && IsCutOff(at, m_pMoveGoal->pos))) {
+		TNavNode* node = g_pGroundNodes->FindWayOut(at, *leader, nullptr);
+		if (!isBelow || (node && Distance(node->pos, at) < BESIDE)) {
 			TakeGoal(node);
 		}
 	}
