@@ -132,10 +132,22 @@ bool CTAIBFollow::CanGoStraight(const CEntity& leader) const {
 	return !IsTraceHit(hit);
 }
 
-// Whether a boat has cast off with his leader, and he would run after it over the edge of the quay.
+// Whether a boat has cast off with his leader, and he would run after it over the edge of the quay. While the gap behind it is still
+// narrow, a runner gets on board.
 bool CTAIBFollow::HasLostBoat(const CEntity& leader, const QVec3& next) const {
-	const QVec3& here = m_pActor->origin;
-	return IsUnderWay(leader) && !FindPlatform(*m_pActor) && LeadsOverEdge(here, next - here);
+	static constexpr f32 AHEAD = 700, STRIDE = 100;
+	static constexpr f32 LEAP = 0.1f; // seconds
+	const QVec3 &here = m_pActor->origin, way = Normalized(QVec3{next.x - here.x, 0, next.z - here.z});
+	const CEntity* boat = IsUnderWay(leader) ? FindPlatform(leader) : nullptr;
+	if (!boat || IsOnPlatform(here, *boat)) {
+		return false;
+	}
+	const auto isGap = [&](f32 ahead) { return IsInTheAir(here + way * ahead); };
+	f32 edge = 0;
+	while (edge < AHEAD && !isGap(edge)) {
+		edge += STRIDE;
+	}
+	return isGap(edge) && isGap(edge + GetGaitSpeed() * LEAP);
 }
 
 // Players also jump up low ledges and out of basins. He follows them there, as he would stay behind for ever.
@@ -237,6 +249,7 @@ bool CTAIBFollow::MoveToSpot() {
 	}
 	if (const CEntity* leader = m_Leader.Get(); m_pCurrent && leader && HasLostBoat(*leader, m_pCurrent->pos)) {
 		UpdateNodeTime();
+		Halt(); // his legs run on
 		Wait(*leader);
 		return true;
 	}
