@@ -67,6 +67,7 @@ const char* CTAIBWaitOnPosition::GetMarkerName() const {
 // --- A frame. It never ends by itself
 
 bool CTAIBWaitOnPosition::Begin() {
+	Halt(); // who has just begun to run would run on for 2 m
 	m_fContactTime = g_fAITime;
 	if (const CEntity* marker = m_Marker.Get()) {
 		FaceLike(marker->angles);
