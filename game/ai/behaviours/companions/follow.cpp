@@ -294,7 +294,12 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 		return;
 	}
 	const bool mayHopDown = m_bPosted || (m_vSpot.y < m_pActor->origin.y - STEP && !LeadsDownSoon());
-	m_bBeyondEdge = !mayHopDown && isNear && IsBeyondEdge(m_vSpot);
+	m_bInHollow = IsInHollow(*m_Leader.Get());
+	if (m_bInHollow && (isNear || IsAtEdge())) {
+		SetState(WAIT);
+		return;
+	}
+	m_bBeyondEdge = m_bInHollow || (!mayHopDown && isNear && IsBeyondEdge(m_vSpot));
 	m_bCutOff |= m_bBeyondEdge; // round the corner onto a bridge he would step off its side
 	bool isFar = distance > FAR || m_bCutOff;
 	if (m_bPosted || (isStanding && isNear)) { // from open stairs the straight way to a post leads over their side

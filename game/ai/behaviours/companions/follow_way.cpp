@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
+#include <span>
 #include <utility>
 
 #include "engine/math/vector.h"
@@ -130,6 +131,50 @@ bool CTAIBFollow::CanGoStraight(const CEntity& leader) const {
 	request.filter.typeMask = ~u32(ET_ACTOR | ET_PLAYER);
 	NavTraceBox(request);
 	return !IsTraceHit(hit);
+}
+
+// At an edge the nearest one may be below it.
+const TNavNode* CTAIBFollow::FindNodeUpHere() const {
+	const TNavNode* node = m_pActor->GetFrameNode();
+	return node && node->pos.y < m_pActor->origin.y ? g_pGroundNodes->FindWayOut(m_pActor->origin, *m_pActor, nullptr) : node;
+}
+
+static i32 CountJoined(const TNavNode& node) {
+	const CNodeStorage& graph = *g_pGroundNodes;
+	return i32(
+		std::count_if(graph.nodes, graph.nodes + graph.nodeCount, [&](const TNavNode& other) { return graph.AreJoined(node, other); }));
+}
+
+// Whether his leader is in a pit or pool out of which only a ladder leads: he would stay there for ever. From a platform without steps he
+// comes down to a larger part of the graph, and the graph may lack stairs.
+bool CTAIBFollow::IsInHollow(CEntity& leader) const {
+	static constexpr f32 FROM_FEET = 320; // to a node on the same ground, at most
+	const CMonster* climber = leader.GetMonster();
+	if (m_bInHollow && climber && !(climber->m_dwMonsterFlags & MNF_ON_GROUND)) {
+		return true; // until he is off the ladder
+	}
+	const TNavNode* there = leader.GetFrameNode();
+	if (!there || there->pos.y > m_pActor->origin.y + FROM_FEET - JUMP || FindPlatform(leader)) {
+		return false;
+	}
+	const TNavNode* here = FindNodeUpHere();
+	return here && !g_pGroundNodes->AreJoined(*there, *here) && CountJoined(*there) < CountJoined(*here) && IsBeyondEdge(m_vLeader);
+}
+
+// The node up here that is nearest to his leader.
+TNavNode* CTAIBFollow::FindEdge() const {
+	const TNavNode* here = FindNodeUpHere();
+	TNavNode* edge = nullptr;
+	for (TNavNode& node : std::span(g_pGroundNodes->nodes, here ? size_t(g_pGroundNodes->nodeCount) : 0)) {
+		const bool isNearer = !edge || Distance(node.pos, m_vLeader) < Distance(edge->pos, m_vLeader);
+		edge = isNearer && g_pGroundNodes->AreJoined(node, *here) ? &node : edge;
+	}
+	return edge;
+}
+
+bool CTAIBFollow::IsAtEdge() const {
+	const TNavNode* edge = FindEdge();
+	return !edge || LevelDistance(m_pActor->origin, edge->pos) <= FAR;
 }
 
 // Whether a boat has cast off with his leader, and he would run after it over the edge of the quay. While the gap behind it is still
@@ -309,6 +354,9 @@ bool CTAIBFollow::PlanWay() {
 bool CTAIBFollow::ChangeGoal() {
 	static constexpr f32 CRATE = 750;   // on a higher one no node is better
 	static constexpr f32 BESIDE = 5000; // from a wagon without a platform his leader sees the hill across the street
+	if (m_bInHollow) {
+		return TakeGoal(FindEdge());
+	}
 	CEntity* leader = m_Leader.Get();
 	const CEntity* vehicle = FindVehicle(leader);
 	const bool isParked = vehicle && vehicle->m_dwType == ET_TECHNICS && static_cast<const CTechnics*>(vehicle)->IsParked();
