@@ -71,6 +71,12 @@ TEST_CASE_FIXTURE(LinkGame, "turning back and taking others' places costs extra"
 	CHECK(Cost(common) == 2000 + 5 * 2000);
 	actor.m_PathfinderSettings[1] = 0.5f;
 	CHECK(Cost(common) == 2000 + 2.5f * 2000);
+	CEntity* other = Add(ET_ACTOR, {1000, 0, 500});
+	toState.owner = i16(other->dwNumber);
+	CHECK(Cost(common) == 2000 + 2.5f * 2000);
+	other->origin.z = 1500; // beside the way, perhaps behind a wall
+	CHECK(Cost(common) == 2000);
+	toState.owner = 900;
 	TPositionMovement position = Make<TPositionMovement>(&actor);
 	link.flags |= NLF_COOL;
 	CHECK(Cost(position) == 4 * 2000 + 0.5f * 6 * 2000);

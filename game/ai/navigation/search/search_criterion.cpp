@@ -1,5 +1,7 @@
 #include "game/ai/navigation/search/search_criterion.h"
 
+#include <cmath>
+
 #include "game/ai/actor/actor.h"
 #include "game/ai/actor/cover_tactics.h"
 #include "game/ai/navigation/search/node_path.h"
@@ -122,9 +124,17 @@ f32 CNodeSearchBase::GetLeastBaseFactor(f32 occupiedWeight) const {
 	return mayBeCheaper ? 0 : std::clamp(g_fUnpassableCost, 0.0f, 1.0f);
 }
 
+// Who stands beside the way, perhaps behind a wall, leaves room there. His place occupies nodes up to several metres away.
+static bool StandsAt(const CEntity* owner, const TNavNode& node) {
+	static constexpr f32 BESIDE = 1200;
+	return !owner || std::hypot(owner->origin.x - node.pos.x, owner->origin.z - node.pos.z) < BESIDE;
+}
+
 f32 CNodeSearchBase::GetOccupiedCost(const TNavLink& link, f32 weight) const {
 	const f32 factor = m_pActor ? m_pActor->GetOccupiedNodeFactor() : 0;
-	return factor != 0 && IsOccupied(GetTarget(link)) ? factor * weight * GetBaseCost(link) : 0;
+	const TNavNode& node = GetTarget(link);
+	const bool isInTheWay = factor != 0 && IsOccupied(node) && StandsAt(g_pEM->GetEntityAt(GetState(node).owner), node);
+	return isInTheWay ? factor * weight * GetBaseCost(link) : 0;
 }
 
 bool CNodeSearchBase::IsOccupied(const TNavNode& node) const {
