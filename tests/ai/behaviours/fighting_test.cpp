@@ -21,18 +21,21 @@ TEST_CASE_FIXTURE(HuntGame, "A fighter who is hit goes to another place") {
 	CHECK(static_cast<CTAIBaseBehavior*>(attack)->m_pPath);
 }
 
-TEST_CASE_FIXTURE(HuntGame, "When he or a friend is shot unawares he stops on his way and looks for the shooter, unless he must go on") {
+TEST_CASE_FIXTURE(HuntGame,
+                  "When he or a friend is shot he stops on his way and looks for the shooter, unless he must go on or has no gun") {
 	static constexpr struct {
 		const char* line;
-		i32 alarm;
+		i32 alarm, weapon;
 		bool stops;
-	} CASES[] = {{"attacktoposition walk movetoposition 7", eatDamage, true},
-	             {"attacktoposition walk movetoposition 7", eatOtherDamage, true},
-	             {"attacktoposition walk movetoposition 7", eatShots, false},
-	             {"attacktoposition walk movetoposition 7 1000000", eatDamage, false}};
+	} CASES[] = {{"attacktoposition walk movetoposition 7", eatDamage, EWI_MP40, true},
+	             {"attacktoposition walk movetoposition 7", eatOtherDamage, EWI_MP40, true},
+	             {"attacktoposition walk movetoposition 7", eatShots, EWI_MP40, false},
+	             {"attacktoposition walk movetoposition 7", eatDamage, EWI_NONE, false},
+	             {"attacktoposition walk movetoposition 7 1000000", eatDamage, EWI_MP40, false}};
 	hunter.m_EnemyMemory = {};
-	for (const auto& [line, alarm, stops] : CASES) {
+	for (const auto& [line, alarm, weapon, stops] : CASES) {
 		hunter.ClearAlarm();
+		hunter.m_dwWeaponMask = 1u << weapon;
 		Place(hunter, {BEGIN, 0, 0});
 		CHECK(Run(line, 1) == 0);
 		hunter.RaiseAlarm(hunter.origin - QVec3{3000, 0, 0}, alarm, nullptr, 0);

@@ -383,10 +383,18 @@ bool CTAIBAttackToPosition::CheckSubBehaviors() {
 	       StartByRules(*this, {{behavior_distancestayattack, "5 5 5000 6"}, {behavior_contactmain, ExitDistLine}});
 }
 
+static bool HasGun(const CActor& actor) {
+	static constexpr u32 HANDS = 1u << EWI_NONE | 1u << EWI_MELEE;
+	return actor.m_dwWeaponMask & ~HANDS;
+}
+
 bool CTAIBAttackToPosition::SubCondition_CTAIBDistanceStayAttack(u32 permission) {
 	static constexpr f32 LAST_STEPS = 3000; // whoever is to go somewhere exactly may have a long way before them
 	if (IsPointApproached() && LevelDistance(m_pActor->origin, m_vTarget) < LAST_STEPS) {
 		return false;
+	}
+	if (!m_pActor->AIR_LastEnemyTrue() && !HasGun(*m_pActor)) {
+		return false; // he runs on, instead of standing before the shooter
 	}
 	if (!m_pActor->AIR_LastEnemyTrue()) {
 		QVec3 alarm;
