@@ -5,9 +5,11 @@
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
+#include "game/ai/behaviours/move/way_round_people.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/ai_timer.h"
 #include "game/core/bits.h"
@@ -29,6 +31,23 @@ bool CTAIBaseBehavior::TakePath(CNodePath* path, bool skipPassedNode, const QVec
 		ReleasePath();
 	}
 	return path != nullptr;
+}
+
+// The search shuns the nodes that people occupy, but not the long links that lead past these people.
+bool CTAIBaseBehavior::SearchOrderedPath(TNodeSearch<TPositionMovement>& search, bool skipPassedNode, const QVec3& target) {
+	ReleasePath();
+	CNodePath* path = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
+	if (const i32 passed = path ? CountPeopleOn(*path, *m_pActor) : 0; passed > 0) {
+		search.m_fOccupiedWeight = 0;
+		CNodePath* shortest = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
+		if (shortest && CountPeopleOn(*shortest, *m_pActor) <= passed) {
+			std::swap(path, shortest);
+		}
+		if (shortest) {
+			::ReleasePath(shortest);
+		}
+	}
+	return TakePath(path, skipPassedNode, target, OneNode::KEEP);
 }
 
 bool CTAIBaseBehavior::PlanToNewGoal() {

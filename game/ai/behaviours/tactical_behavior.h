@@ -20,6 +20,7 @@
 
 class CNodePath;
 class CTAIEnemy;
+class TPositionMovement;
 struct TNavLink;
 template <class TCriterion>
 class TNodeSearch;
@@ -172,6 +173,8 @@ public:
 		ReleasePath();
 		return TakePath(SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal), skipPassedNode, target, oneNode);
 	}
+	// The same for who carries out an order. He makes no detour that leads past as many people as the short way.
+	bool SearchOrderedPath(TNodeSearch<TPositionMovement>& search, bool skipPassedNode, const QVec3& target);
 	// Chooses the goal and finds a way to it. False ends the behaviour, also when he is there already.
 	bool PlanToNewGoal();
 	// Searches the way from his present place. If he is at the goal, m_pCurrent is null afterwards. False ends the

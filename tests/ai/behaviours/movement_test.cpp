@@ -886,6 +886,32 @@ TEST_CASE("On his way to a doorway he goes round somebody who stands on its line
 	}
 }
 
+TEST_CASE_FIXTURE(MovementGame, "He makes a detour round people, but not one that leads past as many as the short way") {
+	Draw({{0, 300, 0}, {3000, 300, 0}, {6000, 300, 0}, {0, 300, 2000}}, {{0, 1}, {0, 3}, {1, 2}, {3, 2}});
+	MakeRoom();
+	ground.IndexNodes(false);
+	g_pAIManager = MakeObject<CAIManager>(TAG_LEVEL);
+	CActor& figure = static_cast<CActor&>(*Add(ET_ACTOR));
+	figure.dwFlags &= ~EF_HIDDEN;
+	figure.dwRenderFlags |= ERF_DRAWN;
+	figure.m_iForcedAnimIndexLo = 0;
+	ground.states[1].SetOccupant(i32(figure.dwNumber), 100);
+	for (const bool isBesideBoth : {false, true}) {
+		Place(figure, isBesideBoth ? QVec3{4800, 0, 200} : QVec3{3000, 0, 0}, 0);
+		walker->m_pCurrent = &ground.nodes[0];
+		walker->m_pMoveGoal = &ground.nodes[2];
+		TNodeSearch<TPositionMovement> search;
+		REQUIRE(walker->SearchOrderedPath(search, false, ground.nodes[2].pos));
+		Ids way;
+		for (i32 i = 0; i < walker->m_pPath->m_nCount; i++) {
+			way.push_back(walker->m_pPath->m_ppNodes[i]->id);
+		}
+		CHECK(way == (isBesideBoth ? Ids{0, 1, 2} : Ids{0, 3, 2}));
+	}
+	DeleteBehavior(std::exchange(walker, nullptr));
+	DeleteObject(g_pAIManager);
+}
+
 TEST_CASE_FIXTURE(MovementGame, "Who has been stuck among others for a second, or steps to and fro between them, goes through them") {
 	DrawLine();
 	StartPath(3);

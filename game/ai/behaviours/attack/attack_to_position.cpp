@@ -451,7 +451,7 @@ bool CTAIBAttackToPosition::ChangeGoal() {
 bool CTAIBAttackToPosition::FindNewPath(bool skipPassedNode) {
 	TNodeSearch<TPositionMovement> search;
 	search.m_wOptions = 0; // includes locked nodes
-	return SearchPath(search, skipPassedNode, m_vTarget, OneNode::KEEP);
+	return SearchOrderedPath(search, skipPassedNode, m_vTarget);
 }
 
 // --- Debugging and saving

@@ -143,7 +143,7 @@ bool CTAIBMoveToPoint::ChangeGoal() {
 
 bool CTAIBMoveToPoint::FindNewPath(bool skipPassedNode) {
 	TNodeSearch<TPositionMovement> search;
-	return SearchPath(search, skipPassedNode, m_vTarget, OneNode::KEEP);
+	return SearchOrderedPath(search, skipPassedNode, m_vTarget);
 }
 
 // --- Going there

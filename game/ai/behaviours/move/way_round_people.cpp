@@ -10,7 +10,9 @@
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/move/way_round_vehicle.h"
 #include "game/ai/behaviours/tactical_behavior.h"
+#include "game/ai/navigation/graph/node_records.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/ai/navigation/search/node_path.h"
 #include "game/core/ai_timer.h"
 #include "game/core/bits.h"
 #include "game/core/game_clock.h"
@@ -75,6 +77,21 @@ bool MustFallBehind(const CActor& actor, const QVec3& way) {
 		isBehind |= std::hypot(apart.x, apart.z) < INSIDE && lead > 0 && Dot(GetOwnVelocity(other), ahead) > pace;
 	});
 	return isBehind;
+}
+
+i32 CountPeopleOn(const CNodePath& path, const CActor& actor) {
+	static constexpr f32 CLOSE = 600;
+	static constexpr QVec3 NODE_HEIGHT = {0, 300, 0};
+	i32 count = 0;
+	ForOthers(actor, [&](const CMonster& other) {
+		const QVec3 place = other.origin + NODE_HEIGHT;
+		bool isOnPath = false;
+		for (i32 i = 1; i < path.m_nCount && !isOnPath; i++) {
+			isOnPath = PointSegmentDistance(place, path.m_ppNodes[i - 1]->pos, path.m_ppNodes[i]->pos) < CLOSE;
+		}
+		count += isOnPath && VectorLength(other.m_vVelocity) < STANDS;
+	});
+	return count;
 }
 
 // Whether a body of that half width comes from one place to the other and touches nothing higher than a step.

@@ -4,12 +4,15 @@
 
 class CActor;
 class CMonster;
+class CNodePath;
 class CTAIBaseBehavior;
 
 // Where somebody was when this frame began. Of two who run abreast, the one who has already made his step of it would seem to be ahead.
 const QVec3& GetFrameStart(const CMonster& other);
 // Nothing parts two who have got inside one another and go the same way at the same pace. So the one behind lets the other go ahead.
 bool MustFallBehind(const CActor& actor, const QVec3& way);
+// How many people stand so close to a path that he has to step round them.
+i32 CountPeopleOn(const CNodePath& path, const CActor& actor);
 // Whether a person can walk a few steps straight from one place to the other: nothing higher than a step is between them, and no pit.
 bool CanStepFrom(const QVec3& start, const QVec3& place);
 // Whether he can come to rest at a place that is a few steps from the start: no wall is there, and nobody stands there or will be there first.
