@@ -38,7 +38,6 @@ bool CTAIBaseBehavior::LeadsToSteps(const TNavNode& node) const {
 bool CTAIBaseBehavior::LeadsRoundCorner(const TNavNode& node) const {
 	static constexpr f32 SHOULDER = 150; // with less room he would pass the end of the wall on the wrong side
 	static constexpr f32 AT_THE_EDGE = 300;
-	static constexpr QVec3 NODE_HEIGHT = {0, 300, 0};
 	const TNavNode* next = GetNextNode();
 	const TNavLink* link = next ? node.FindLink(next->id) : nullptr;
 	const QVec3& here = m_pActor->origin;
@@ -47,7 +46,7 @@ bool CTAIBaseBehavior::LeadsRoundCorner(const TNavNode& node) const {
 	}
 	const auto isLedgeBefore = [next](const QVec3& from) { return IsLedgeBetween(from, next->pos); };
 	return link && !(link->flags & NLF_CLIMB) && !IsBehindWall(here, node) &&
-	       (IsBehindWall(here, *next, SHOULDER) || (isLedgeBefore(here) && !isLedgeBefore(node.pos - NODE_HEIGHT)));
+	       (IsBehindWall(here, *next, SHOULDER) || (isLedgeBefore(here) && !isLedgeBefore(node.pos - QVec3{0, NODE_HEIGHT, 0})));
 }
 
 // Others have pushed him past the node on the wrong side of a wall. From there he looks for his way again.

@@ -29,7 +29,7 @@ bool CTAIBaseBehavior::IsCarriedByLift() const {
 
 // The node on a lift, on which he waits until that has taken him to the height of the next one, or down to this one.
 const TNavNode* CTAIBaseBehavior::GetLiftNode() const {
-	static constexpr f32 NODE_HEIGHT = 300, STEP = 400;
+	static constexpr f32 STEP = 400;
 	if (!m_pLink || !m_pPrevious) {
 		return nullptr;
 	}
@@ -103,7 +103,7 @@ bool CTAIBaseBehavior::LeadsOffMovingDeck(const QVec3& place) const {
 // From the height at which he boarded late, or has got his order, he would step over its edge. Above he looks for his way again. But he hops
 // off a lift that has just begun to take him away from his goal. From a boat that has cast off he would step into the water.
 bool CTAIBaseBehavior::StaysOnMovingLift() {
-	static constexpr f32 NODE_HEIGHT = 300, STEP = 400, HOP = 900;
+	static constexpr f32 STEP = 400, HOP = 900;
 	const bool isCarried = IsCarriedByLift();
 	const f32 feet = m_pActor->origin.y + NODE_HEIGHT, height = feet - m_pCurrent->pos.y;
 	const bool isTakenAway = isCarried && m_pMoveGoal && m_pMoveGoal->pos.y < feet && m_pActor->m_pShadow->GetLiftRise() > 0;

@@ -154,11 +154,12 @@ bool CTAIBaseBehavior::NeedStopForAngle() {
 	                               1u << EMT_MOVE_RUSH | 1u << EMT_MOVE_MELEE | 1u << EMT_MOVE_RUSHNOHACK;
 	static constexpr u16 NARROW = 1300; // than the circle in which he turns as he runs: he would pass such a doorway again and again,
 										// and a wider one when he comes from beside it
-	static constexpr QVec3 NODE_HEIGHT = {0, 300, 0};
+	static constexpr QVec3 ABOVE_GROUND = {0, NODE_HEIGHT, 0}; // there lie the links
 	const f32 turn = GetTurnLeft();
 	const i32 gait = m_pActor->CalcMoveType();
-	m_flLinkDistance =
-		m_pLink && m_pPrevious && m_pCurrent ? PointSegmentDistance(m_pActor->origin + NODE_HEIGHT, m_pPrevious->pos, m_pCurrent->pos) : -1;
+	m_flLinkDistance = m_pLink && m_pPrevious && m_pCurrent
+	                       ? PointSegmentDistance(m_pActor->origin + ABOVE_GROUND, m_pPrevious->pos, m_pCurrent->pos)
+	                       : -1;
 	const bool reruns = gait == EMT_MOVE_RERUN;
 	const auto mayMiss = [this] {
 		return m_pLink ? m_pLink->passableWidth < NARROW || m_flLinkDistance > f32(m_pLink->passableWidth) / 2

@@ -14,7 +14,6 @@
 
 static constexpr QVec3 KNEE = {0, 600, 0}; // above steps
 static constexpr QVec3 FROM_NODE_TO_KNEE = {0, 300, 0};
-static constexpr f32 FROM_FLOOR_TO_NODE = 300;
 static constexpr u32 PLATFORMS = ET_CUSTOM | ET_SIMPLEPHYSIC | ET_COMPOSITEPHYSIC; // lifts, boats and bridges
 
 // With less than that room to each side. In a doorway he may touch the jamb on the way: his feelers lead him past it.

@@ -218,7 +218,7 @@ static QVec3 GetGroundAt(const QVec3& place) {
 
 // Whether there is a ledge between the two, as at the bank of a ditch.
 static bool IsAcrossEdge(const QVec3& from, const QVec3& to) {
-	static constexpr QVec3 NODE = {0, 300, 0};
+	static constexpr QVec3 NODE = {0, NODE_HEIGHT, 0};
 	return IsLedgeBetween(from, to + NODE) || IsLedgeBetween(to, from + NODE);
 }
 

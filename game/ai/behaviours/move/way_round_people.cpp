@@ -81,10 +81,10 @@ bool MustFallBehind(const CActor& actor, const QVec3& way) {
 
 i32 CountPeopleOn(const CNodePath& path, const CActor& actor) {
 	static constexpr f32 CLOSE = 600;
-	static constexpr QVec3 NODE_HEIGHT = {0, 300, 0};
+	static constexpr QVec3 ABOVE_GROUND = {0, NODE_HEIGHT, 0}; // there lie the links
 	i32 count = 0;
 	ForOthers(actor, [&](const CMonster& other) {
-		const QVec3 place = other.origin + NODE_HEIGHT;
+		const QVec3 place = other.origin + ABOVE_GROUND;
 		bool isOnPath = false;
 		for (i32 i = 1; i < path.m_nCount && !isOnPath; i++) {
 			isOnPath = PointSegmentDistance(place, path.m_ppNodes[i - 1]->pos, path.m_ppNodes[i]->pos) < CLOSE;

@@ -95,7 +95,6 @@ bool CNodeStorage::IsInStraightReach(CEntity& entity, const TNavNode& node) {
 	return IsFreeWay(entity, entity.origin, node.pos);
 }
 
-static constexpr f32 NODE_HEIGHT = 300;
 static constexpr f32 LEAP = 900; // as far as people step down
 
 // Cells only list the nodes that can be the nearest ones, so this looks at all.

@@ -14,6 +14,7 @@ inline constexpr i32 NO_NODE = -1;
 inline constexpr i32 MAX_NODES = 16383; // limit for one graph
 inline constexpr i32 MAX_NODE_LINKS = 255;
 inline constexpr i32 MAX_NODE_TACTICS = 4;
+inline constexpr f32 NODE_HEIGHT = 300; // of a node above the ground, as the node editor makes it
 
 enum NavNodeFlags : u16 {
 	NNF_FLEE = 0x1,

@@ -7,6 +7,7 @@
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
 #include "engine/world.h"
+#include "game/ai/navigation/graph/node_records.h"
 #include "game/core/ai_timer.h"
 #include "game/creatures/monster.h"
 #include "game/entities/entity.h"
@@ -61,8 +62,7 @@ bool IsLedgeBetween(const QVec3& here, const QVec3& node) {
 }
 
 bool IsBelowEdge(const QVec3& here, const QVec3& node) {
-	static constexpr f32 FROM_FLOOR_TO_NODE = 300;
-	return here.y - (node.y - FROM_FLOOR_TO_NODE) > STEP && IsStepBetween(here, node, false);
+	return here.y - (node.y - NODE_HEIGHT) > STEP && IsStepBetween(here, node, false);
 }
 
 bool IsBehindRail(CEntity& passenger, const QVec3& from, const QVec3& to, const BBox& box) {
