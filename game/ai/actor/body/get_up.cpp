@@ -212,6 +212,7 @@ void CActor::StandUpAtOnce() {
 
 void CActor::EH_Teleport(CEvent* event) {
 	StandUpAtOnce();
+	AllowAnimChange(); // who walked and has a scene to play there would take some more steps
 	CMonster::EH_Teleport(event);
 }
 
