@@ -302,7 +302,8 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 	m_bBeyondEdge = m_bInHollow || (!mayHopDown && isNear && IsBeyondEdge(m_vSpot));
 	m_bCutOff |= m_bBeyondEdge; // round the corner onto a bridge he would step off its side
 	bool isFar = distance > FAR || m_bCutOff;
-	if (m_bPosted || (isStanding && isNear)) { // from open stairs the straight way to a post leads over their side
+	// From open stairs the straight way to a post leads over their side, and from a doorway that to a place beside it against the wall.
+	if (m_bPosted || (isStanding && (isNear || !isFar))) {
 		const bool goesStraight = m_eState == EXACT_MOVE && m_fNearSince >= 0; // to the same place: so he does to the end, not to and fro
 		const bool isFree = CanLeavePath(m_vSpot) && CanWalkStraight(m_vSpot, ET_DOOR | ET_DOOREX, ALMOST_ALL_THE_WAY);
 		isFar = m_bBeyondEdge || (!goesStraight && !isFree);
