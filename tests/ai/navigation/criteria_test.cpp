@@ -76,6 +76,10 @@ TEST_CASE_FIXTURE(LinkGame, "turning back and taking others' places costs extra"
 	CHECK(Cost(common) == 2000 + 2.5f * 2000);
 	other->origin.z = 1500; // beside the way, perhaps behind a wall
 	CHECK(Cost(common) == 2000);
+	to.pos.x = 3000;
+	other->origin = {1500, 0, 300}; // on the way, far from both nodes
+	CHECK(Cost(common) == 2000 + 2.5f * 2000);
+	to.pos.x = 1000;
 	toState.owner = 900;
 	TPositionMovement position = Make<TPositionMovement>(&actor);
 	link.flags |= NLF_COOL;

@@ -116,8 +116,8 @@ f32 TFindEnemyMovement::TestLink(const TNavNode& from, const TNavLink& link) con
 	if (squad && squad->CountFriendsNearNode(m_pActor->m_nMasterSlot, GetTarget(link)) > 0) {
 		return NO_WAY;
 	}
-	return CostUnlessBlocked(link,
-	                         [&] { return GetBaseCost(link) + GetTurnBackCost(from, link, TURN_BACK_WEIGHT) + GetOccupiedCost(link, 6); });
+	return CostUnlessBlocked(
+		link, [&] { return GetBaseCost(link) + GetTurnBackCost(from, link, TURN_BACK_WEIGHT) + GetOccupiedCost(from, link, 6); });
 }
 
 // The reference direction counts with its length.
@@ -153,7 +153,7 @@ f32 TStrafeMovement::TestLink(const TNavNode& from, const TNavLink& link) const 
 		if (off > range) {
 			return NO_WAY;
 		}
-		return (range > 0 ? off / range : 0) * GetBaseCost(link) + GetOccupiedCost(link, 5);
+		return (range > 0 ? off / range : 0) * GetBaseCost(link) + GetOccupiedCost(from, link, 5);
 	});
 }
 

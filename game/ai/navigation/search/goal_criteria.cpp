@@ -49,8 +49,9 @@ f32 TPathLengthMovement::TestLink(const TNavNode& from, const TNavLink& link) co
 // --- Ways of actors
 
 f32 TCommonMovement::TestLink(const TNavNode& from, const TNavLink& link) const {
-	return CostUnlessBlocked(
-		link, [&] { return GetBaseCost(link) + GetTurnBackCost(from, link, TURN_BACK_WEIGHT) + GetOccupiedCost(link, OCCUPIED_WEIGHT); });
+	return CostUnlessBlocked(link, [&] {
+		return GetBaseCost(link) + GetTurnBackCost(from, link, TURN_BACK_WEIGHT) + GetOccupiedCost(from, link, OCCUPIED_WEIGHT);
+	});
 }
 
 f32 TTravelingMovement::TestLink(const TNavNode& from, const TNavLink& link) const {
@@ -60,7 +61,7 @@ f32 TTravelingMovement::TestLink(const TNavNode& from, const TNavLink& link) con
 f32 TPositionMovement::TestLink(const TNavNode& from, const TNavLink& link) const {
 	return CostUnlessBlocked(link, [&] {
 		const f32 factor = link.flags & NLF_COOL ? m_fCoolLinkFactor : 1;
-		return factor * GetBaseCost(link) + GetOccupiedCost(link, m_fOccupiedWeight);
+		return factor * GetBaseCost(link) + GetOccupiedCost(from, link, m_fOccupiedWeight);
 	});
 }
 
@@ -90,7 +91,7 @@ f32 TDirectAttackMovement::TestLink(const TNavNode& from, const TNavLink& link) 
 	}
 	return CostUnlessBlocked(link, [&] {
 		const f32 aside = m_fConeCos == 1 ? 0 : 20 * (1 - ahead) / (1 - m_fConeCos);
-		return aside * GetBaseCost(link) + GetOccupiedCost(link, OCCUPIED_WEIGHT);
+		return aside * GetBaseCost(link) + GetOccupiedCost(from, link, OCCUPIED_WEIGHT);
 	});
 }
 
@@ -105,7 +106,7 @@ f32 TDangerDistMovement::TestLink(const TNavNode& from, const TNavLink& link) co
 		if (m_fNearRadius > 0 && distance <= m_fNearRadius) {
 			factor += m_fNearWeight * (1 - distance / m_fNearRadius);
 		}
-		return factor * GetBaseCost(link) + GetTurnBackCost(from, link, TURN_BACK_WEIGHT) + GetOccupiedCost(link, OCCUPIED_WEIGHT);
+		return factor * GetBaseCost(link) + GetTurnBackCost(from, link, TURN_BACK_WEIGHT) + GetOccupiedCost(from, link, OCCUPIED_WEIGHT);
 	});
 }
 
@@ -123,7 +124,7 @@ f32 TContactAttackMovement::TestLink(const TNavNode& from, const TNavLink& link)
 			const f32 weight = distance >= FULL_WEIGHT_DISTANCE ? 1 - distance / m_fApproachRadius : 1;
 			factor = 10 * weight * (1 - std::clamp(Dot(Normalized(to - from.pos), m_vApproachDir), -1.0f, 1.0f));
 		}
-		return factor * GetBaseCost(link) + GetOccupiedCost(link, 3);
+		return factor * GetBaseCost(link) + GetOccupiedCost(from, link, 3);
 	});
 }
 

@@ -1,7 +1,6 @@
 #include "game/ai/navigation/search/search_criterion.h"
 
-#include <cmath>
-
+#include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/actor/cover_tactics.h"
 #include "game/ai/navigation/search/node_path.h"
@@ -124,17 +123,30 @@ f32 CNodeSearchBase::GetLeastBaseFactor(f32 occupiedWeight) const {
 	return mayBeCheaper ? 0 : std::clamp(g_fUnpassableCost, 0.0f, 1.0f);
 }
 
-// Who stands beside the way, perhaps behind a wall, leaves room there. His place occupies nodes up to several metres away.
-static bool StandsAt(const CEntity* owner, const TNavNode& node) {
+// Who stands beside the way, perhaps behind a wall, leaves room there: his place occupies nodes up to several metres away. In a narrow lane
+// whose nodes lie far apart he may be far from each, and yet in the way.
+bool CNodeSearchBase::IsInTheWay(const TNavNode& from, const TNavLink& link) const {
 	static constexpr f32 BESIDE = 1200;
-	return !owner || std::hypot(owner->origin.x - node.pos.x, owner->origin.z - node.pos.z) < BESIDE;
+	static constexpr f32 ROOM = 1250; // for both of them, from the middle of the lane to its wall
+	const TNavNode& to = GetTarget(link);
+	const auto onGround = [](const QVec3& place) { return QVec3{place.x, 0, place.z}; };
+	const auto bars = [&](const TNavNode& node) {
+		if (!IsOccupied(node)) {
+			return false;
+		}
+		const CEntity* owner = g_pEM->GetEntityAt(GetState(node).owner);
+		const QVec3 at = onGround(owner ? owner->origin : node.pos);
+		if (Distance(at, onGround(node.pos)) < BESIDE) {
+			return &node == &to;
+		}
+		return PointSegmentDistance(at, onGround(from.pos), onGround(to.pos)) + f32(link.passableWidth) / 2 < ROOM;
+	};
+	return bars(to) || bars(from);
 }
 
-f32 CNodeSearchBase::GetOccupiedCost(const TNavLink& link, f32 weight) const {
+f32 CNodeSearchBase::GetOccupiedCost(const TNavNode& from, const TNavLink& link, f32 weight) const {
 	const f32 factor = m_pActor ? m_pActor->GetOccupiedNodeFactor() : 0;
-	const TNavNode& node = GetTarget(link);
-	const bool isInTheWay = factor != 0 && IsOccupied(node) && StandsAt(g_pEM->GetEntityAt(GetState(node).owner), node);
-	return isInTheWay ? factor * weight * GetBaseCost(link) : 0;
+	return factor != 0 && IsInTheWay(from, link) ? factor * weight * GetBaseCost(link) : 0;
 }
 
 bool CNodeSearchBase::IsOccupied(const TNavNode& node) const {

@@ -144,8 +144,9 @@ protected:
 	}
 	// For turning back towards where the way came from.
 	f32 GetTurnBackCost(const TNavNode& from, const TNavLink& link, f32 weight) const;
-	// The cost when somebody else occupies the node.
-	f32 GetOccupiedCost(const TNavLink& link, f32 weight) const;
+	// The cost when somebody else is in the way.
+	f32 GetOccupiedCost(const TNavNode& from, const TNavLink& link, f32 weight) const;
+	bool IsInTheWay(const TNavNode& from, const TNavLink& link) const;
 
 	// --- The actor's view of a node. Without an actor the node is free, and so are its tactics ---
 	bool IsOccupied(const TNavNode& node) const;
