@@ -146,9 +146,10 @@ static i32 CountJoined(const TNavNode& node) {
 }
 
 // Whether his leader is in a pit or pool out of which only a ladder leads: he would stay there for ever. From a platform without steps he
-// comes down to a larger part of the graph, and the graph may lack stairs.
+// comes down to a larger part of the graph, and the graph may lack stairs. Below a terrace the level may go on, without a way back.
 bool CTAIBFollow::IsInHollow(CEntity& leader) const {
 	static constexpr f32 FROM_FEET = 320; // to a node on the same ground, at most
+	static constexpr i32 MOST_NODES = 100;
 	const CMonster* climber = leader.GetMonster();
 	if (m_bInHollow && climber && !(climber->m_dwMonsterFlags & MNF_ON_GROUND)) {
 		return true; // until he is off the ladder
@@ -158,7 +159,8 @@ bool CTAIBFollow::IsInHollow(CEntity& leader) const {
 		return false;
 	}
 	const TNavNode* here = FindNodeUpHere();
-	return here && !g_pGroundNodes->AreJoined(*there, *here) && CountJoined(*there) < CountJoined(*here) && IsBeyondEdge(m_vLeader);
+	return here && !g_pGroundNodes->AreJoined(*there, *here) && CountJoined(*there) <= std::min(MOST_NODES, CountJoined(*here) / 3) &&
+	       IsBeyondEdge(m_vLeader);
 }
 
 // The node up here that is nearest to his leader.
