@@ -92,7 +92,7 @@ f32 CTAIBFollow::GetLedge(const QVec3& place) const {
 }
 
 // Whether the straight way there leads down an edge, such as the open side of stairs, or ends below the place, as beside a jetty. He steps
-// over a chink, unless he is at its rim.
+// over a chink.
 bool CTAIBFollow::IsBeyondEdge(const QVec3& place) const {
 	static constexpr f32 STRIDE = 250, EDGE = 450, STEP = 350, CHINK = 750; // such as beside a boat
 	const QVec3 &here = m_pActor->origin, way = {place.x - here.x, 0, place.z - here.z};
@@ -112,7 +112,7 @@ bool CTAIBFollow::IsBeyondEdge(const QVec3& place) const {
 			ground = hit.end.y;
 			gap = 0;
 		}
-		if (gap > (i == 0 ? 0 : CHINK)) {
+		if (gap > CHINK) {
 			return true;
 		}
 	}
