@@ -126,7 +126,7 @@ f32 CNodeSearchBase::GetLeastBaseFactor(f32 occupiedWeight) const {
 // Who stands beside the way, perhaps behind a wall, leaves room there: his place occupies nodes up to several metres away. In a narrow lane
 // whose nodes lie far apart he may be far from each, and yet in the way.
 bool CNodeSearchBase::IsInTheWay(const TNavNode& from, const TNavLink& link) const {
-	static constexpr f32 BESIDE = 1200;
+	static constexpr f32 BESIDE = 700;
 	static constexpr f32 ROOM = 1250; // for both of them, from the middle of the lane to its wall
 	const TNavNode& to = GetTarget(link);
 	const auto onGround = [](const QVec3& place) { return QVec3{place.x, 0, place.z}; };
