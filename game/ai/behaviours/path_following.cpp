@@ -185,12 +185,15 @@ void CTAIBaseBehavior::MarkClimbLink() {
 
 // He gets three times as long when he comes from the wrong side. On a short link, such as on winding stairs, a runner stands to turn first.
 void CTAIBaseBehavior::UpdateNodeTime() {
-	static constexpr f32 SLOW = 0.01f, USUAL_SPEED = 1000, TO_TURN_AND_START = 1.5f;
+	static constexpr f32 SLOW = 0.01f, USUAL_SPEED = 1000, FASTEST_WALK = 2000, TO_TURN_AND_START = 1.5f;
 	if (!m_pCurrent) {
 		return;
 	}
 	const QVec3 way = m_pCurrent->pos - m_pActor->origin;
-	const bool isMoving = m_pActor->m_dwActorControl & AICS_MOVE, hasSpeed = isMoving && m_pActor->m_flVelocity >= SLOW;
+	const i32 gait = m_pActor->CalcMoveType();
+	const f32 fastest = gait == EMT_MOVE_WALK || gait == EMT_MOVE_DUCKED ? FASTEST_WALK : FLT_MAX; // else he still runs from his last order
+	const bool isMoving = m_pActor->m_dwActorControl & AICS_MOVE;
+	const bool hasSpeed = isMoving && m_pActor->m_flVelocity >= SLOW && m_pActor->m_flVelocity <= fastest;
 	const f32 speed = hasSpeed ? m_pActor->m_flVelocity : USUAL_SPEED;
 	m_pTimedNode = m_pCurrent;
 	const f32 cosine = CosineBetween(isMoving ? m_pActor->m_vVelocity : m_pActor->m_vForward, way);

@@ -89,6 +89,11 @@ TEST_CASE_FIXTURE(
 	actor.m_flVelocity = 100000;
 	walker->UpdateNodeTime();
 	CHECK(walker->m_flNodeTime > g_fAITime + 1.4f); // a runner stands for so long before a sharp bend
+	const i32 usual = std::exchange(actor.m_nWishedMoveType, EMT_MOVE_WALK);
+	MoveTo(ground.nodes[node].pos + QVec3{-3000, 0, 0});
+	walker->UpdateNodeTime();
+	CHECK(walker->m_flNodeTime > g_fAITime + 4); // who has just been told to walk still runs
+	actor.m_nWishedMoveType = usual;
 	CEntity& other = *Add(ET_ACTOR);
 	other.dwFlags &= ~EF_HIDDEN;
 	g_fAIFrameTime = 1;
