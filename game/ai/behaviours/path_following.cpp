@@ -289,18 +289,14 @@ static void KeepOnLink(const CActor& actor, const TNavNode* previous, const TNav
 	}
 }
 
-// Steers him past somebody who is on the line to his node, and back to it, if there is enough room beside. To and from a doorway no feelers
-// lead him, and elsewhere they notice too late who stands right beside him when he sets out.
+// Steers him past somebody who is on the line to or from a doorway, and back to it, if there is enough room beside.
 bool CTAIBaseBehavior::PassesSomebody() {
 	static constexpr f32 BEYOND = 1000; // so that he also goes round who stands at the node, unless that is his goal
 	static constexpr f32 ON_LINK = 150;
 	const bool wasPassing = m_dwState & AIBS_PASSESBY;
 	SetState(AIBS_PASSESBY, false);
-	if ((m_pCurrent->flags & NNF_ACCURATE) || m_pCurrent->id == m_nWayOut) {
+	if ((m_pCurrent->flags & NNF_EXACT) != NNF_DOOR || m_pCurrent->id == m_nWayOut) {
 		return false; // on a narrow bridge he stays in the middle
-	}
-	if (!(m_pCurrent->flags & NNF_DOOR) && m_pActor->HasEnemy()) {
-		return false; // there his feelers lead him
 	}
 	const QVec3 &here = m_pActor->origin, &node = m_pCurrent->pos;
 	const QVec3 place = GetNextNode() ? node + Normalized(node - here) * BEYOND : node;
