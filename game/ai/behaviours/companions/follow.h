@@ -103,6 +103,7 @@ private:
 	bool IsBeyondEdge(const QVec3& place) const;
 	bool CanGoStraight(const CEntity& leader) const;
 	const TNavNode* FindNodeUpHere() const;
+	bool IsLadderUp(const TNavNode& here) const;
 	bool IsInHollow(CEntity& leader) const;
 	TNavNode* FindEdge() const;
 	bool IsAtEdge() const;
@@ -122,7 +123,7 @@ private:
 	f32 m_fNearSince = -1;      // the AI time at which he came near that place
 	bool m_bCutOff = false;     // he can't go straight to his leader
 	bool m_bBeyondEdge = false; // because the straight way leads down an edge
-	bool m_bInHollow = false;   // from which no way leads back up to him
+	bool m_bInHollow = false;   // his leader is, and only a ladder leads back up
 	bool m_bPosted = false;     // he has a place to fight from
 	bool m_bServed = false;     // and he can shoot from there
 	QVec3 m_vPost;

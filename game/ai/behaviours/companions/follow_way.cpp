@@ -5,6 +5,7 @@
 #include <span>
 #include <utility>
 
+#include "engine/math/box.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
@@ -18,6 +19,7 @@
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/ai_timer.h"
 #include "game/creatures/vehicles/technics.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
 #include "game/physics/shadows/monster_shadow.h"
 
@@ -139,17 +141,36 @@ const TNavNode* CTAIBFollow::FindNodeUpHere() const {
 	return node && node->pos.y < m_pActor->origin.y ? g_pGroundNodes->FindWayOut(m_pActor->origin, *m_pActor, nullptr) : node;
 }
 
-static i32 CountJoined(const TNavNode& node) {
-	const CNodeStorage& graph = *g_pGroundNodes;
-	return i32(
-		std::count_if(graph.nodes, graph.nodes + graph.nodeCount, [&](const TNavNode& other) { return graph.AreJoined(node, other); }));
+// The one that is nearest to the place, among those to which he can walk from here.
+static TNavNode* FindNodeJoined(const TNavNode& here, const QVec3& place) {
+	TNavNode* nearest = nullptr;
+	for (TNavNode& node : std::span(g_pGroundNodes->nodes, size_t(g_pGroundNodes->nodeCount))) {
+		const bool isNearer = !nearest || Distance(node.pos, place) < Distance(nearest->pos, place);
+		nearest = isNearer && g_pGroundNodes->AreJoined(node, here) ? &node : nearest;
+	}
+	return nearest;
 }
 
-// Whether his leader is in a pit or pool out of which only a ladder leads: he would stay there for ever. From a platform without steps he
-// comes down to a larger part of the graph, and the graph may lack stairs. Below a terrace the level may go on, without a way back.
+// From far below his leader goes on there.
+bool CTAIBFollow::IsLadderUp(const TNavNode& here) const {
+	static constexpr f32 FAR_BELOW = 25000, BESIDE = 4000;
+	for (const CRoom& room : std::span(g_pEM->m_Rooms, size_t(g_pEM->m_nRooms))) {
+		for (CEntity* ladder = room.m_pListHead[RL_LADDER]; ladder; ladder = ladder->m_pListNext[RL_LADDER]) {
+			const BBox& box = *ladder->GetWorldBoxCached();
+			const QVec3 middle = BBoxCenter(box), top = {middle.x, box.max.y, middle.z};
+			if (box.min.y < m_pActor->origin.y - JUMP / 2 && Distance(top, m_vLeader) < FAR_BELOW &&
+			    Distance(FindNodeJoined(here, top)->pos, top) < BESIDE) {
+				return true;
+			}
+		}
+	}
+	return false;
+}
+
+// Whether his leader is in a pit, pool or dock out of which only a ladder leads: he would stay there for ever. Without one his leader goes on
+// down there, too, or the graph lacks the stairs.
 bool CTAIBFollow::IsInHollow(CEntity& leader) const {
 	static constexpr f32 FROM_FEET = 320; // to a node on the same ground, at most
-	static constexpr i32 MOST_NODES = 100;
 	const CMonster* climber = leader.GetMonster();
 	if (m_bInHollow && climber && !(climber->m_dwMonsterFlags & MNF_ON_GROUND)) {
 		return true; // until he is off the ladder
@@ -159,19 +180,13 @@ bool CTAIBFollow::IsInHollow(CEntity& leader) const {
 		return false;
 	}
 	const TNavNode* here = FindNodeUpHere();
-	return here && !g_pGroundNodes->AreJoined(*there, *here) && CountJoined(*there) <= std::min(MOST_NODES, CountJoined(*here) / 3) &&
-	       IsBeyondEdge(m_vLeader);
+	return here && !g_pGroundNodes->AreJoined(*there, *here) && IsLadderUp(*here) && IsBeyondEdge(m_vLeader);
 }
 
 // The node up here that is nearest to his leader.
 TNavNode* CTAIBFollow::FindEdge() const {
 	const TNavNode* here = FindNodeUpHere();
-	TNavNode* edge = nullptr;
-	for (TNavNode& node : std::span(g_pGroundNodes->nodes, here ? size_t(g_pGroundNodes->nodeCount) : 0)) {
-		const bool isNearer = !edge || Distance(node.pos, m_vLeader) < Distance(edge->pos, m_vLeader);
-		edge = isNearer && g_pGroundNodes->AreJoined(node, *here) ? &node : edge;
-	}
-	return edge;
+	return here ? FindNodeJoined(*here, m_vLeader) : nullptr;
 }
 
 bool CTAIBFollow::IsAtEdge() const {
