@@ -162,17 +162,19 @@ static bool IsLeaving(CMonster& other, const QVec3& place) {
 	return actor && other.IsMoving() && Dot(actor->m_vObstaclePoint, place - other.origin) <= 0;
 }
 
+static bool IsNearer(const CActor& actor, const CMonster& other, const QVec3& place) {
+	static constexpr f32 MORE = 1.5f;
+	// Some of the others have made their step of this frame already. Of two who are equally near, each would be nearer when he asks.
+	const f32 step = other.dwNumber < actor.dwNumber ? VectorLength(actor.m_vVelocity) * g_fAIFrameTime * MORE : 0;
+	return LevelDistance(other.origin, place) < LevelDistance(actor.origin, place) + step;
+}
+
 // Whether somebody stands there, or will be there before him. Companions agree on their places.
 static bool IsTakenBefore(const CActor& actor, const QVec3& place, f32 room) {
-	static constexpr f32 MORE = 1.5f;
-	const f32 way = LevelDistance(actor.origin, place);
-	// Some of the others have made their step of this frame already. Of two who are equally near, each would be nearer when he asks.
-	const f32 step = VectorLength(actor.m_vVelocity) * g_fAIFrameTime * MORE;
 	bool isTaken = false;
 	ForOthers(actor, [&](CMonster& other) {
-		const f32 distance = LevelDistance(other.origin, place), before = other.dwNumber < actor.dwNumber ? way + step : way;
-		isTaken |= distance < room && (distance < before || VectorLength(other.m_vVelocity) < STANDS) && !IsLeaving(other, place) &&
-		           !CActor::ComesAlong(actor, other);
+		const bool isFirst = IsNearer(actor, other, place) || VectorLength(other.m_vVelocity) < STANDS;
+		isTaken |= LevelDistance(other.origin, place) < room && isFirst && !IsLeaving(other, place) && !CActor::ComesAlong(actor, other);
 	});
 	return isTaken;
 }
@@ -223,10 +225,15 @@ QVec3 FindFreePlace(CActor& actor, const QVec3& place, f32 inside) {
 }
 
 QVec3 FindExactPlace(const CTAIBaseBehavior& walker, const QVec3& place) {
-	static constexpr f32 INSIDE = 250; // figures of one scene may touch, each at a marker of its own
+	static constexpr f32 INSIDE = 420, STEP = 1000; // INSIDE: figures of one scene may touch, each at a marker of its own
+	CActor& actor = *walker.m_pActor;
+	const bool isClose = LevelDistance(actor.origin, place) < STEP; // before, the other one may only pass by
 	bool isKept = false;
-	ForOthers(*walker.m_pActor, [&](const CMonster& other) { isKept |= LevelDistance(other.origin, place) < INSIDE && IsInScene(other); });
-	return isKept ? FindFreePlace(*walker.m_pActor, place, INSIDE) : place;
+	ForOthers(actor, [&](CMonster& other) {
+		const bool comesFirst = isClose && other.IsMoving() && IsNearer(actor, other, place) && !IsLeaving(other, place);
+		isKept |= LevelDistance(other.origin, place) < INSIDE && (IsInScene(other) || comesFirst);
+	});
+	return isKept ? FindFreePlace(actor, place, INSIDE) : place;
 }
 
 bool IsBeforeOthers(const CTAIBaseBehavior& walker, const QVec3& place) {
