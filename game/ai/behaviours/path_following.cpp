@@ -289,13 +289,15 @@ static void KeepOnLink(const CActor& actor, const TNavNode* previous, const TNav
 	}
 }
 
-// Steers him past somebody who is on the line to or from a doorway, and back to it, if there is enough room beside.
+// Steers him past somebody who is on the line to his node, if there is enough room beside: his feelers notice too late who stands right beside
+// him when he sets out. To and from a doorway they don't lead him at all, so there he also comes back to the link. In the open he would turn to
+// and fro before somebody who stands between him and the link.
 bool CTAIBaseBehavior::PassesSomebody() {
 	static constexpr f32 BEYOND = 1000; // so that he also goes round who stands at the node, unless that is his goal
 	static constexpr f32 ON_LINK = 150;
-	const bool wasPassing = m_dwState & AIBS_PASSESBY;
+	const bool wasPassing = m_dwState & AIBS_PASSESBY, leadsThroughDoor = m_pCurrent->flags & NNF_DOOR;
 	SetState(AIBS_PASSESBY, false);
-	if ((m_pCurrent->flags & NNF_EXACT) != NNF_DOOR || m_pCurrent->id == m_nWayOut) {
+	if ((m_pCurrent->flags & NNF_ACCURATE) || m_pCurrent->id == m_nWayOut || (!leadsThroughDoor && m_pActor->HasEnemy())) {
 		return false; // on a narrow bridge he stays in the middle
 	}
 	const QVec3 &here = m_pActor->origin, &node = m_pCurrent->pos;
@@ -304,7 +306,7 @@ bool CTAIBaseBehavior::PassesSomebody() {
 	if (step != place) {
 		const QVec3 back = GetPlaceOnLink(step, BEYOND);
 		SetState(AIBS_PASSESBY, CanStepFrom(step, {back.x, here.y, back.z}));
-	} else if (wasPassing && LevelDistance(here, GetPlaceOnLink(here)) > ON_LINK) {
+	} else if (leadsThroughDoor && wasPassing && LevelDistance(here, GetPlaceOnLink(here)) > ON_LINK) {
 		step = GetPlaceOnLink(here, BACK_TO_LINK);
 		SetState(AIBS_PASSESBY, true);
 	}

@@ -41,7 +41,7 @@ enum TacticalStateBits : u32 {
 	AIBS_GLANCECROUCHOK = 0x800,
 	AIBS_PATHNOTACTUAL = 0x1000,   // the path is out of date; PathNotActual takes this
 	AIBS_GUESSPHASE = 0x2000,      // looks at the enemy's real position in this phase
-	AIBS_PASSESBY = 0x4000,        // goes round somebody on the line to a doorway, see IsHeldOnLink
+	AIBS_PASSESBY = 0x4000,        // goes round somebody on the line to his node, see IsHeldOnLink
 	AIBS_CHECKTARGETMOVE = 0x8000, // a target that moves away makes the path out of date
 	AIBS_ONFIRELINE = 0x20000,
 	AIBS_SQUEEZES = 0x80000,            // walks through furniture, see RestsBeforeObstacle

@@ -858,16 +858,17 @@ TEST_CASE_FIXTURE(MovementGame, "On his way through a door no obstacle turns him
 	}
 }
 
-TEST_CASE("On his way to a doorway he goes round somebody who stands on its line, and back to that, but not where it is narrow") {
+TEST_CASE("On his way he goes round somebody who stands on its line, and before a doorway back to that, but not where it is narrow") {
 	static constexpr const char* FLOOR = "box -20000 -500 -20000  20000 0 20000\n";
 	static constexpr const char* WALLS = "box -20000 0 -700  20000 3000 -500\nbox -20000 0 500  20000 3000 700\n";
-	for (const bool isNarrow : {false, true}) {
+	static constexpr std::pair<bool, u16> CASES[] = {{false, NNF_DOOR}, {true, NNF_DOOR}, {false, 0}};
+	for (const auto& [isNarrow, flags] : CASES) {
 		MovementGame game(std::string(FLOOR) + (isNarrow ? WALLS : ""));
 		g_pAIManager = MakeObject<CAIManager>(TAG_LEVEL);
 		CTAIBaseBehavior& walker = *game.walker;
 		game.DrawLine();
 		for (i32 i = 0; i < game.ground.nodeCount; i++) {
-			game.ground.nodes[i].flags = NNF_DOOR;
+			game.ground.nodes[i].flags = flags;
 		}
 		game.StartPath(3);
 		CActor& figure = static_cast<CActor&>(*game.Add(ET_ACTOR, game.ground.nodes[1].pos));
@@ -885,7 +886,8 @@ TEST_CASE("On his way to a doorway he goes round somebody who stands on its line
 		CHECK((nearest < 100) == isNarrow);
 		CHECK((nearest > 500) == !isNarrow);
 		CHECK(game.actor.origin.x >= 5500);
-		CHECK(std::fabs(game.actor.origin.z) < 200);
+		CHECK((std::fabs(game.actor.origin.z) < 200) ==
+		      (flags == NNF_DOOR)); // in the open the other one might stand between him and the line
 		DeleteBehavior(std::exchange(game.walker, nullptr));
 		DeleteObject(g_pAIManager);
 	}
