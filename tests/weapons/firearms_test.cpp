@@ -128,6 +128,20 @@ TEST_CASE_FIXTURE(GunnerGame, "whether a soldier hits is rolled for each bullet"
 	CHECK(third < 125);
 }
 
+TEST_CASE_FIXTURE(GunnerGame, "a friend doesn't feel a bullet that was turned aside from an enemy") {
+	Arm(EWI_MP40, 100, ET_ACTOR);
+	CGunner* other = AddGunner(ET_ACTOR, {5000, 0, 0});
+	const auto isFelt = [&](f32 damage) {
+		const i32 before = other->GetQueuedCount();
+		CWeapon::TraceShot(gunner, {0, 1000, 0}, {1, 0, 0}, {.damage = damage, .range = 100000, .meansOfDeath = MOD_MP40});
+		return other->GetQueuedCount() > before;
+	};
+	CHECK(isFelt(25));
+	CHECK_FALSE(isFelt(0));
+	other->m_nParty = EAP_PLAYER;
+	CHECK(isFelt(0));
+}
+
 TEST_CASE_FIXTURE(GunnerGame, "the screen tells why a soldier misses, and how much a hit hurts") {
 	Arm(EWI_MP40, 100, ET_ACTOR);
 	gunner->m_fDamageMult = 2;

@@ -62,6 +62,7 @@ private:
 	QVec3 GetWayPast() const;
 	void TellMissedShot();
 	void GoThroughCreature();
+	bool IsStrayAtFriend() const;
 	void HurtStruck(const QVec3& push);
 	void KickCamera();
 	bool IsZoneBehindArmor() const;
@@ -197,8 +198,15 @@ void ShotSegment::GoThroughCreature() {
 	CWeapon::TraceShot(&m_Shooter, from + m_vDirection * (BEHIND + m_Shot.size), m_vDirection, further, nullptr, m_pStruck);
 }
 
+// A soldier's bullet that was turned aside from an enemy does no damage. Friends who stand there shouldn't feel it either.
+bool ShotSegment::IsStrayAtFriend() const {
+	const CMonster *shooter = GetCreature(&m_Shooter), *victim = GetCreature(m_pStruck);
+	return m_Shot.damage <= 0 && shooter && victim && shooter->m_dwType != ET_PLAYER &&
+	       IsFriendParty(i32(shooter->m_nParty), i32(victim->m_nParty));
+}
+
 void ShotSegment::HurtStruck(const QVec3& push) {
-	if (!m_pStruck || !(m_pStruck->m_dwType & ET_VULNERABLE)) {
+	if (!m_pStruck || !(m_pStruck->m_dwType & ET_VULNERABLE) || IsStrayAtFriend()) {
 		return;
 	}
 	m_nMod |= m_pStruck->GetHitZoneModFlags(m_Hit.end, m_Hit.zone);
