@@ -158,7 +158,7 @@ public:
 	virtual QVec3 GetEyePosition();
 	// Whether a shot would miss all friends. Negative limits don't count.
 	virtual bool IsLineOfFireClear(const QVec3& direction, const QVec3& target, f32 safeRadius, f32 angleLimit, f32 distanceLimit,
-	                               f32 heightMargin, f32 cosineLimit);
+	                               f32 widestMargin, f32 cosineLimit);
 	virtual i32 GetHitChanceAt(const QVec3& point, f32 radius); // per cent
 	virtual void GetAimForward(QVec3& out) { GetForward(out); }
 	virtual void GetDuckedWeaponOffset(QVec3& out) { out = m_vDuckedWeaponOffset; }

@@ -132,21 +132,40 @@ namespace {
 struct LineOfFire {
 	// Whether the friend stands in the way.
 	bool Meets(CMonster& friendly) const;
-	bool IsAtHeight(CMonster& friendly, const QVec3& nearest) const;
+	// Whether an enemy is so near that no shot passes him.
+	bool EndsAt(CEntity& enemy) const;
+	f32 GetScatter(f32 along) const { return along * f32(std::tan(f64(std::max(angleLimit, 0.0f)) * RADIANS_PER_DEGREE)); }
 
 	QVec3 start, direction, target;
 	QVec3 offset; // from a creature's origin to the start of its shots
 	f32 safeRadius;
 	f32 angleLimit; // degrees; a value below 0 in these three is ignored
 	f32 distanceLimit;
-	f32 heightMargin;
+	f32 widestMargin;
 	f32 cosineLimit;
+};
+
+// How a line passes a creature.
+struct Passage {
+	Passage(const LineOfFire& line, CEntity& other) {
+		const BBox& box = *other.GetWorldBoxCached();
+		const QVec3 centre = BBoxCenter(box);
+		along = Dot(centre - line.start, line.direction);
+		const QVec3 nearest = line.start + line.direction * along;
+		aside = std::hypot(nearest.x - centre.x, nearest.z - centre.z);
+		above = std::max(nearest.y - box.max.y, box.min.y - nearest.y);
+		girth = (box.max.x - box.min.x) / 2;
+	}
+	f32 along;
+	f32 aside; // from his middle
+	f32 above; // his head, or below his feet; negative in between
+	f32 girth;
 };
 
 } // namespace
 
 bool LineOfFire::Meets(CMonster& friendly) const {
-	static constexpr f32 TOO_CLOSE = 100;
+	static constexpr f32 TOO_CLOSE = 100, ROOM = 100;
 	const QVec3 place = friendly.origin + offset;
 	if (Distance(target, place) <= safeRadius) {
 		return true;
@@ -166,30 +185,33 @@ bool LineOfFire::Meets(CMonster& friendly) const {
 	if (angleLimit >= 0 && f64(std::acos(cosine)) * DEGREES_PER_RADIAN < f64(angleLimit)) {
 		return true;
 	}
-	const QVec3 nearest = start + direction * along;
-	if (along > Distance(start, target) && Distance(place, nearest) <= safeRadius) {
+	if (along > Distance(start, target) && Distance(place, start + direction * along) <= safeRadius) {
 		return true;
 	}
-	return heightMargin >= 0 && IsAtHeight(friendly, nearest);
+	// Near the muzzle a shot needs little more room than his body, and farther away it scatters. With the widest margin everywhere somebody
+	// would watch for ever how an enemy strikes a friend, because another one is at his side.
+	const Passage passage(*this, friendly);
+	const f32 margin = std::min(passage.girth + ROOM + GetScatter(passage.along), widestMargin);
+	return passage.above < margin && passage.aside < margin;
 }
 
-bool LineOfFire::IsAtHeight(CMonster& friendly, const QVec3& nearest) const {
-	static constexpr f32 UPPER_BODY = 100;
-	const BBox& box = *friendly.GetWorldBoxCached();
-	if (nearest.y >= box.max.y + heightMargin || nearest.y <= box.min.y - heightMargin) {
-		return false;
-	}
-	const QVec3 centre = BBoxCenter(box);
-	return PointSegmentDistance(nearest, centre, centre + QVec3{0, UPPER_BODY, 0}) < heightMargin;
+bool LineOfFire::EndsAt(CEntity& enemy) const {
+	const Passage passage(*this, enemy);
+	return angleLimit >= 0 && passage.along > 0 && passage.above < 0 && passage.aside + GetScatter(passage.along) < passage.girth;
 }
 
 bool CMonster::IsLineOfFireClear(const QVec3& direction, const QVec3& target, f32 safeRadius, f32 angleLimit, f32 distanceLimit,
-                                 f32 heightMargin, f32 cosineLimit) {
+                                 f32 widestMargin, f32 cosineLimit) {
 	if (!g_pAIManager) {
 		return true;
 	}
 	const QVec3 start = GetAttackOrigin();
-	const LineOfFire line = {start, direction, target, start - origin, safeRadius, angleLimit, distanceLimit, heightMargin, cosineLimit};
+	LineOfFire line = {start, direction, target, start - origin, safeRadius, angleLimit, distanceLimit, widestMargin, cosineLimit};
+	CEntity* enemy = AIR_GetEnemyPtr();
+	if (enemy && line.EndsAt(*enemy)) {
+		const f32 distance = Distance(start, enemy->origin + line.offset); // who stands behind him is safe
+		line.distanceLimit = distanceLimit < 0 ? distance : std::min(distance, distanceLimit);
+	}
 	const CEntity* driver = m_Link.Get(); // a tank is linked to the soldier who moves it, and stands where he does
 	for (i32 slot : g_pAIManager->m_Monsters) {
 		CMonster& other = *g_pAIManager->m_Monsters[slot];

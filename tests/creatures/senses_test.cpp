@@ -133,7 +133,32 @@ TEST_CASE("no shot at a target with a friend in the way") {
 		other->origin = c.place;
 		CHECK(isClear(c.angle, c.distance) == c.isClear);
 	}
-	other->origin = {3000, 0, 0};
+
+	// Close to the muzzle a friend may stand right beside the line, and behind a near enemy who stops all shots even in it.
+	Body* enemy = AddWatcher(game, {3000, 0, 0});
+	enemy->m_nParty = EAP_PLAYER;
+	shooter->m_nEnemyIndex = enemy->dwNumber;
+	shooter->m_nEnemyUID = enemy->m_nUID;
+	struct {
+		f32 enemyDistance, enemyAside;
+		QVec3 friendly;
+		bool isClear;
+	} const fights[] = {
+		{3000, 0, {700, 0, 350}, false}, {3000, 0, {700, 0, 500}, true},     {3000, 0, {2900, 0, 500}, false},
+		{3000, 0, {2900, 0, 700}, true}, {3000, 0, {4500, 0, 0}, true},      {3000, 400, {4500, 0, 0}, false},
+		{9000, 0, {11000, 0, 0}, false}, {20000, 0, {15000, 0, 950}, false}, {20000, 0, {15000, 0, 1050}, true},
+	};
+	for (const auto& fight : fights) {
+		CAPTURE(fight.enemyDistance);
+		CAPTURE(fight.friendly.x);
+		CAPTURE(fight.friendly.z);
+		enemy->PutAt({fight.enemyDistance, 0, fight.enemyAside}, {}, *enemy->GetLocalBox());
+		other->PutAt(fight.friendly, {}, *other->GetLocalBox());
+		const QVec3 aim = shooter->GetAttackOrigin() + QVec3{fight.enemyDistance, 0, 0};
+		CHECK(shooter->IsLineOfFireClear({1, 0, 0}, aim, 300, 3, -1, 1000, 0.5f) == fight.isClear);
+	}
+
+	other->PutAt({3000, 0, 0}, {}, *other->GetLocalBox());
 	other->m_nParty = EAP_PLAYER;
 	CHECK(isClear(5, -1));
 	ai.m_Monsters.Reset();

@@ -1,6 +1,10 @@
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 
+#include <utility>
+
+#include "engine/math/angles.h"
 #include "engine/stream/media.h"
+#include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/attack_brain/attack_settings.h"
 #include "game/core/ai_timer.h"
 #include "game/creatures/monster.h"
@@ -129,6 +133,30 @@ TEST_CASE("A friend in the line of fire stops the shooting until he leaves it") 
 	game.Remove(other.dwNumber);
 	CHECK(game.Frame(shooter));
 	CHECK(!(shooter.brain.m_dwFlags & ABF_BLOCKED));
+}
+
+TEST_CASE_FIXTURE(FightGame, "Nobody shoots while his weapon still has to swing past a friend") {
+	Shooter shooter(EWI_LUGER, EWT_PISTOL, &enemy), other(EWI_LUGER, EWT_PISTOL, nullptr);
+	CAIManager ai;
+	ai.m_Monsters[ai.m_Monsters.Take()] = &other;
+	CAIManager* before = std::exchange(g_pAIManager, &ai);
+	struct {
+		QVec3 place;
+		f32 heading; // of the weapon; the enemy is at 0
+		bool shoots;
+	} const cases[] = {
+		{{1000, 0, -1000}, 0, true},  {{1000, 0, -1000}, 45, false}, {{1200, 0, -500}, 0, true},
+		{{1200, 0, -500}, 45, false}, {{1200, 0, 500}, 45, true},
+	};
+	for (const auto& c : cases) {
+		CAPTURE(c.place.x);
+		CAPTURE(c.heading);
+		other.PutAt(c.place, {}, {{-300, -900, -300}, {300, 900, 300}});
+		shooter.m_vForward = AngleForward({0, c.heading, 0});
+		CHECK(Frame(shooter) == c.shoots);
+	}
+	ai.m_Monsters.Reset();
+	g_pAIManager = before;
 }
 
 TEST_CASE_FIXTURE(FightGame, "Requests of behaviours") {

@@ -149,6 +149,8 @@ private:
 	// --- fire_conditions.cpp ---
 	bool CanFire();
 	bool IsShotAheadSafe();
+	bool IsSwingSafe();
+	QVec3 GetPointAhead();
 	bool MayStrike(f32* distance);
 	bool MayShoot(f32* distance);
 	bool IsWeaponOnTarget();

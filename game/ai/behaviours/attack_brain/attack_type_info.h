@@ -12,6 +12,9 @@ class CMonster;
 constexpr bool IsMeleeAttack(i32 type) {
 	return type == EAT_MELEE || type == EAT_POWERMELEE || type == EAT_BUTTOFWEAPON;
 }
+constexpr bool IsBulletAttack(i32 type) {
+	return type >= EAT_PISTOL && type <= EAT_MACHINEGUN;
+}
 
 // A set of fire modes as some bits of a word. Mode 1 has the lowest.
 struct FireModeBits {

@@ -35,7 +35,8 @@ bool CAttackBrain::CanFire() {
 	if (!(IsMeleeAttack(m_nAttackType) ? MayStrike(&distance) : MayShoot(&distance))) {
 		return false;
 	}
-	if (m_pOwner->GetCurrentWeaponValue(fireMode) < distance || !IsFriendSafe(m_nAttackType, m_vAimPoint, m_vAimEndPoint)) {
+	const bool isSafe = IsBulletAttack(m_nAttackType) ? IsSwingSafe() : IsFriendSafe(m_nAttackType, m_vAimPoint, m_vAimEndPoint);
+	if (m_pOwner->GetCurrentWeaponValue(fireMode) < distance || !isSafe) {
 		ResetBurst();
 		return false;
 	}
@@ -44,11 +45,28 @@ bool CAttackBrain::CanFire() {
 
 // Those who rush an enemy together run into each other's fire, and shoot where their weapons point.
 bool CAttackBrain::IsShotAheadSafe() {
+	const QVec3 aim = GetPointAhead();
+	return IsFriendSafe(m_nAttackType, aim, aim);
+}
+
+// In a close fight the weapon often still swings towards the enemy when the shot goes off.
+bool CAttackBrain::IsSwingSafe() {
+	const QVec3 swing = GetPointAhead() - m_vAimPoint;
+	for (const f32 share : {0.0f, 0.5f, 1.0f}) {
+		const QVec3 aim = m_vAimPoint + swing * share;
+		if (!IsFriendSafe(m_nAttackType, aim, aim)) {
+			return false;
+		}
+	}
+	return true;
+}
+
+// As far away as the aim.
+QVec3 CAttackBrain::GetPointAhead() {
 	const QVec3 start = m_pOwner->GetAttackOrigin();
 	QVec3 direction;
 	m_pOwner->GetShotDirection(direction);
-	const QVec3 aim = start + direction * Distance(start, m_vAimPoint);
-	return IsFriendSafe(m_nAttackType, aim, aim);
+	return start + direction * Distance(start, m_vAimPoint);
 }
 
 // --- Blows
