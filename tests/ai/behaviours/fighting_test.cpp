@@ -41,6 +41,13 @@ TEST_CASE_FIXTURE(HuntGame,
 		hunter.RaiseAlarm(hunter.origin - QVec3{3000, 0, 0}, alarm, nullptr, 0);
 		GoOn(1);
 		CHECK((attack->m_pSubBehavior != nullptr) == stops);
+		if (stops) { // he doesn't find him, and goes on, though he is hit again and again
+			for (i32 second = 0; second < 3; second++) {
+				hunter.RaiseAlarm(hunter.origin - QVec3{3000, 0, 0}, alarm, nullptr, 0);
+				GoOn(1);
+			}
+			CHECK_FALSE(attack->m_pSubBehavior);
+		}
 		attack->StopChain();
 		DeleteBehavior(std::exchange(attack, nullptr));
 	}

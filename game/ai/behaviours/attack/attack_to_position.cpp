@@ -146,8 +146,8 @@ void CTAIBAttackToPosition::Stop() {
 bool CTAIBAttackToPosition::Evaluate() {
 	static constexpr f32 PATIENCE = 3;
 	const bool fights = m_ePhase == STAY_ATTACK;
-	const bool hasEnemy = (m_pActor->AIR_LastEnemyNoDoubt() && GetVisibilityToEnemy() != 0) || HasDamageAlarm();
-	if (fights && hasEnemy) {
+	const bool isHitInFight = HasDamageAlarm() && m_pActor->AIR_LastEnemyActual(); // otherwise he would look for a far shooter for ever
+	if (fights && (isHitInFight || (m_pActor->AIR_LastEnemyNoDoubt() && GetVisibilityToEnemy() != 0))) {
 		m_fStayAttackTime = g_fAITime;
 	} else if (fights && g_fAITime - m_fStayAttackTime > PATIENCE) {
 		EndSubBehavior(STOP_NOW, false);
@@ -388,19 +388,21 @@ static bool HasGun(const CActor& actor) {
 	return actor.m_dwWeaponMask & ~HANDS;
 }
 
+// Whether nothing stands between him and where the shot came from that has just hit him, or a friend while he thought himself safe.
+bool CTAIBAttackToPosition::IsShooterInView() {
+	QVec3 alarm;
+	i32 kind = eatNone;
+	return IsAlarmPointVisible(&alarm, &kind) && (kind == eatDamage || (kind == eatOtherDamage && IsSurprised()));
+}
+
 bool CTAIBAttackToPosition::SubCondition_CTAIBDistanceStayAttack(u32 permission) {
 	static constexpr f32 LAST_STEPS = 3000; // whoever is to go somewhere exactly may have a long way before them
 	if (IsPointApproached() && LevelDistance(m_pActor->origin, m_vTarget) < LAST_STEPS) {
 		return false;
 	}
-	if (!m_pActor->AIR_LastEnemyTrue() && !HasGun(*m_pActor)) {
-		return false; // he runs on, instead of standing before the shooter
-	}
 	if (!m_pActor->AIR_LastEnemyTrue()) {
-		QVec3 alarm;
-		i32 kind = eatNone;
-		if (!IsAlarmPointVisible(&alarm, &kind) || !(kind == eatDamage || (kind == eatOtherDamage && IsSurprised()))) {
-			return false;
+		if (!HasGun(*m_pActor) || !IsShooterInView()) {
+			return false; // unarmed he runs on, instead of standing before the shooter
 		}
 	} else if (m_ePhase == EXACT_MOVE || !SeesEnemy()) {
 		return false; // whom a script sends knows his enemy through walls, and there a fight would only lead him back

@@ -56,6 +56,7 @@ private:
 	bool IsPrecise() const { return m_bExact || m_eTargetMode == MARKER_EXACT; }
 	bool IsNearEnough(const QVec3& place) const;
 	bool MoveExactly();
+	bool IsShooterInView();
 	bool IsSurprised() const;
 
 	static constexpr f32 USUAL_DISTANCE = 7000;
