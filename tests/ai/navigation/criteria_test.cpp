@@ -79,6 +79,12 @@ TEST_CASE_FIXTURE(LinkGame, "turning back and taking others' places costs extra"
 	to.pos.x = 3000;
 	other->origin = {1500, 0, 300}; // on the way, far from both nodes
 	CHECK(Cost(common) == 2000 + 2.5f * 2000);
+	const u16 width = std::exchange(link.passableWidth, 4000);
+	CHECK(Cost(common) == 2000);
+	to.flags |= NNF_ACCURATE; // he keeps to the middle of this lane
+	CHECK(Cost(common) == 2000 + 2.5f * 2000);
+	to.flags &= ~NNF_ACCURATE;
+	link.passableWidth = width;
 	to.pos.x = 1000;
 	toState.owner = 900;
 	TPositionMovement position = Make<TPositionMovement>(&actor);

@@ -128,6 +128,7 @@ f32 CNodeSearchBase::GetLeastBaseFactor(f32 occupiedWeight) const {
 bool CNodeSearchBase::IsInTheWay(const TNavNode& from, const TNavLink& link) const {
 	static constexpr f32 BESIDE = 700;
 	static constexpr f32 ROOM = 1250; // for both of them, from the middle of the lane to its wall
+	static constexpr f32 BODIES = 400;
 	const TNavNode& to = GetTarget(link);
 	const auto onGround = [](const QVec3& place) { return QVec3{place.x, 0, place.z}; };
 	const auto bars = [&](const TNavNode& node) {
@@ -139,7 +140,9 @@ bool CNodeSearchBase::IsInTheWay(const TNavNode& from, const TNavLink& link) con
 		if (Distance(at, onGround(node.pos)) < BESIDE) {
 			return &node == &to;
 		}
-		return PointSegmentDistance(at, onGround(from.pos), onGround(to.pos)) + f32(link.passableWidth) / 2 < ROOM;
+		const f32 aside = PointSegmentDistance(at, onGround(from.pos), onGround(to.pos));
+		const bool keepsToLink = to.flags & NNF_ACCURATE; // he would walk through him, however wide the lane is
+		return aside + f32(link.passableWidth) / 2 < ROOM || (keepsToLink && aside < BODIES);
 	};
 	return bars(to) || bars(from);
 }
