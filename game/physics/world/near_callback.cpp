@@ -6,6 +6,7 @@
 #include <cmath>
 #include <limits>
 
+#include "game/ai/actor/actor.h"
 #include "game/physics/forces/telekinetic_storm.h"
 #include "game/physics/library/bodies/body.h"
 #include "game/physics/library/collision/space.h"
@@ -192,6 +193,15 @@ static bool IsInStormOf(const CPhysicBase* thing, const CPhysicBase* caster) {
 	return physic && physic->m_pStorm && creature && physic->m_pStorm->GetTarget() == creature;
 }
 
+// Who plays a scene keeps his place when others beside him turn solid to part. His enemies may push him.
+static bool KeepsScene(const CPhysicBase* a, const CPhysicBase* b) {
+	const CEntity *first = PhysicUserDataGetEntity(a), *second = PhysicUserDataGetEntity(b);
+	if (!first || !second || first->m_dwType != ET_ACTOR || second->m_dwType != ET_ACTOR || !(IsInScene(*first) || IsInScene(*second))) {
+		return false;
+	}
+	return !IsEnemyParty(i32(static_cast<const CActor*>(first)->m_nParty), i32(static_cast<const CActor*>(second)->m_nParty));
+}
+
 void PhysicNearCallback(void* data, dxGeom* geom1, dxGeom* geom2) {
 	if (game_physic_disable_update.Int() & NO_CONTACTS) {
 		return;
@@ -215,7 +225,7 @@ void PhysicNearCallback(void* data, dxGeom* geom1, dxGeom* geom2) {
 	if (PhysicUserDataIsRemoved(a.base) || PhysicUserDataIsRemoved(b.base)) {
 		return; // it can no longer be seen, so it must not push anybody
 	}
-	if (AreLinked(a.base, b.base) || IsInStormOf(a.base, b.base) || IsInStormOf(b.base, a.base)) {
+	if (AreLinked(a.base, b.base) || KeepsScene(a.base, b.base) || IsInStormOf(a.base, b.base) || IsInStormOf(b.base, a.base)) {
 		return;
 	}
 	thread.m_Stats.contacts += count;
