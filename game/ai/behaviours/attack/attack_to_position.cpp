@@ -362,7 +362,8 @@ bool CTAIBAttackToPosition::MoveExactly() {
 		}
 	}
 	const bool isHeldUp = IsHeldUp(step == goal ? &goal : nullptr);
-	const bool mayStay = (goal == m_vTarget && !isPushing) || m_flHeldUpFor > LOOK; // who stands at the marker may be about to leave
+	const bool isWaiting = IsPrecise() ? WaitsForTurn(*this) : m_flHeldUpFor <= LOOK; // who stands at the marker may be about to leave
+	const bool mayStay = (goal == m_vTarget && !isPushing) || !isWaiting;
 	if (!ApplyMoveDirection(step, true) && step == goal && mayStay) {
 		return End(ebrGoalReached);
 	}

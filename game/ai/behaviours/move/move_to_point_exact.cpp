@@ -134,7 +134,8 @@ bool CTAIBMoveToPointExact::StepOn() {
 	if (m_bGoesRound || wentRound) {
 		TurnForSteps(step);
 	}
-	const bool goesOn = ApplyMoveDirection(step, step == goal) || step != goal || isPushing;
+	const bool isWaiting = goal != m_vTarget && WaitsForTurn(*this);
+	const bool goesOn = ApplyMoveDirection(step, step == goal) || step != goal || isPushing || isWaiting;
 	if (goesOn && !HasRunAgainstWall(*this, goal)) {
 		FightOn();
 		const bool isHeldUp = IsHeldUp(step == goal ? &goal : nullptr);

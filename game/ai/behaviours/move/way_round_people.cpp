@@ -236,6 +236,11 @@ QVec3 FindExactPlace(const CTAIBaseBehavior& walker, const QVec3& place) {
 	return isKept ? FindFreePlace(actor, place, INSIDE) : place;
 }
 
+bool WaitsForTurn(const CTAIBaseBehavior& walker) {
+	static constexpr f32 PATIENCE = 4, IN_A_FIGHT = 1;
+	return walker.m_flHeldUpFor <= (walker.m_pActor->HasEnemy() ? IN_A_FIGHT : PATIENCE);
+}
+
 bool IsBeforeOthers(const CTAIBaseBehavior& walker, const QVec3& place) {
 	static constexpr f32 NEAR = 2500;
 	const CActor& actor = *walker.m_pActor;

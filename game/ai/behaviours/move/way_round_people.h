@@ -29,6 +29,8 @@ bool PushAwayFrom(const CTAIBaseBehavior& walker, const QVec3& place);
 QVec3 FindFreePlace(CActor& actor, const QVec3& place, f32 inside = 400);
 // The same for who is sent exactly there: he stops beside the place only if somebody plays a scene or works there, who keeps it.
 QVec3 FindExactPlace(const CTAIBaseBehavior& walker, const QVec3& place);
+// Whether he still waits beside such a place: the other one may be about to leave it.
+bool WaitsForTurn(const CTAIBaseBehavior& walker);
 // Whether others stand at the place, so that the nodes would lead him into those who have gathered there.
 bool IsBeforeOthers(const CTAIBaseBehavior& walker, const QVec3& place);
 // The next of his last, straight steps to the place, past vehicles and people. In this frame nobody turns him away, and he pushes nobody.
