@@ -220,6 +220,12 @@ TEST_CASE("A grenade that lies near is dangerous, one farther away isn't, and th
 	actor.m_dwActorControl |= AICS_SELFSTOPPED;
 	CEntity* far = notice(400); // 33.3 per cent
 	CHECK(actor.AIR_CheckDangerestProjectile() == -1);
+	for (f32 speed : {-400.0f, 400.0f}) { // who runs towards it is in danger already
+		actor.m_vVelocity.x = speed;
+		actor.m_dwFrameCache = 0;
+		CHECK((actor.AIR_CheckDangerestProjectile() != -1) == (speed > 0));
+	}
+	actor.m_vVelocity = {};
 	CEntity* near = notice(200); // 66.7
 	const i32 record = actor.AIR_CheckDangerestProjectile();
 	REQUIRE(record != -1);

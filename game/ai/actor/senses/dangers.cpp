@@ -181,8 +181,9 @@ f32 CActor::JudgeDanger(TDangerRecord& record, CAIProjectileInfo& info, f32 dist
 	return GetMovingProjectileDanger(record, info, speed);
 }
 
+// Who runs towards a grenade must stop before he is there.
 i32 CActor::AIR_CheckDangerestProjectile() {
-	static constexpr f32 LEAST_DANGER = 40, FARTHEST = 6000, MEMORY = 5, SPREAD = 2;
+	static constexpr f32 LEAST_DANGER = 40, FARTHEST = 6000, MEMORY = 5, SPREAD = 2, STOPPING_TIME = 0.5f;
 	TDangerPool& pool = m_DangerRecords;
 	const auto isGood = [&](i32 i) {
 		return i >= 0 && i < DANGER_RECORD_COUNT && pool.records[i].nFreeLink == -1 && pool.records[i].fIgnoreUntil <= g_fAITime;
@@ -206,7 +207,7 @@ i32 CActor::AIR_CheckDangerestProjectile() {
 		}
 		record.vPosition = entity->origin;
 		record.vVelocity = entity->m_vVelocity;
-		const f32 distance = Distance(record.vPosition, origin);
+		const f32 distance = std::min(Distance(record.vPosition, origin), Distance(record.vPosition, origin + m_vVelocity * STOPPING_TIME));
 		const f32 danger = distance <= FARTHEST ? JudgeDanger(record, *entity->GetProjectileInfo(), distance) : 0;
 		if (danger > worst) {
 			worst = danger;
