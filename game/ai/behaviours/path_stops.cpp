@@ -101,10 +101,11 @@ bool CTAIBaseBehavior::NeedStopForDoorWait() {
 	return stillWaits && waits;
 }
 
+// A companion doesn't wait for his leader, who goes on: behind him others would step round him, and off the side of stairs.
 CEntity* CTAIBaseBehavior::GetOccupant(const TNavNode& node) const {
 	const TNodeState& state = g_pGroundNodes->states[node.id];
 	CEntity* owner = state.owner == m_pActor->dwNumber || state.until <= g_fAITime ? nullptr : g_pEM->GetEntityAt(state.owner);
-	return owner == m_pActor->AIR_GetEnemyPtr() ? nullptr : owner;
+	return owner == m_pActor->AIR_GetEnemyPtr() || owner == CActor::FindLeaderOf(*m_pActor) ? nullptr : owner;
 }
 
 // Each occupation is waited for once.

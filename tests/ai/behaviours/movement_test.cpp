@@ -709,6 +709,13 @@ TEST_CASE_FIXTURE(MovementGame, "He waits once for somebody who stands on the no
 		comer.m_vObstaclePoint.x = way;
 		CHECK((walker->NeedStop() == ESK_GO) == (way < 0)); // or each would wait for the other
 	}
+	CVarsContainer words;
+	words.Tokenize("follow followbehind run comer");
+	comer.SetName("comer", false);
+	actor.m_pRootBehavior = CreateBehavior(behavior_follow, &actor);
+	actor.m_pRootBehavior->SetParametrs(words);
+	CHECK(walker->NeedStop() == ESK_GO); // for his leader, who goes on
+	DeleteBehavior(std::exchange(actor.m_pRootBehavior, nullptr));
 	state.SetOccupant(other.dwNumber, 1000);
 	walker->m_dwState &= ~AIBS_OCCUPIEDWAIT;
 	const f32 start = g_fAITime;

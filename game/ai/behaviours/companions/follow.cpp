@@ -284,9 +284,9 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 		return;
 	}
 	const f32 distance = GetDistance();
-	if (distance <= THERE && !m_bCutOff) {
-		m_fNearSince = -1;             // whatever takes him away from it, he is given the whole time again
-		Rest(isStanding || m_bPosted); // to correct his last step he would make another one, and push his leader with each
+	if (distance <= THERE && !m_bCutOff && (isStanding || m_bPosted)) {
+		m_fNearSince = -1; // whatever takes him away from it, he is given the whole time again
+		Rest(true);        // to correct his last step he would make another one, and push his leader with each
 		return;
 	}
 	if (isNear && !m_bCutOff && IsInTheAir(m_vSpot) && LeadsOverEdge(m_pActor->origin, m_vSpot - m_pActor->origin)) {
