@@ -16,9 +16,14 @@ static constexpr QVec3 KNEE = {0, 600, 0}; // above steps
 static constexpr QVec3 FROM_NODE_TO_KNEE = {0, 300, 0};
 static constexpr u32 PLATFORMS = ET_CUSTOM | ET_SIMPLEPHYSIC | ET_COMPOSITEPHYSIC; // lifts, boats and bridges
 
-// With less than that room to each side. In a doorway he may touch the jamb on the way: his feelers lead him past it.
+// With less than that room to each side. In a doorway he may touch the jamb on the way: his feelers lead him past it. On level ground a bed
+// or bench counts, too, and on slopes only what is higher than the steps there.
 bool CTAIBaseBehavior::IsBehindWall(const QVec3& here, const TNavNode& node, f32 room) {
-	return NavTrace(here + KNEE, node.pos + FROM_NODE_TO_KNEE, {{-room, 0, -room}, {room, 0, room}}, GROUND_MASK).fraction < 1;
+	static constexpr f32 LEVEL = 100, ABOVE_STEP = 380;
+	const bool isLevel = std::abs(node.pos.y - NODE_HEIGHT - here.y) < LEVEL;
+	const QVec3 lower = {0, isLevel ? KNEE.y - ABOVE_STEP : 0, 0};
+	return NavTrace(here + KNEE - lower, node.pos + FROM_NODE_TO_KNEE - lower, {{-room, 0, -room}, {room, 0, room}}, GROUND_MASK).fraction <
+	       1;
 }
 
 // As at the open side of stairs.
@@ -192,7 +197,7 @@ bool CTAIBaseBehavior::CanWalkStraight(const QVec3& to, u32 types, f32 leastFrac
 	body.min += {NARROWER, 0, NARROWER};
 	body.max -= {NARROWER, step, NARROWER};
 	const QVec3 up = {0, step, 0};
-	const QVec3 start = m_pActor->origin + up, end = to + up;
+	const QVec3 start = m_pActor->origin + up, end = TraceGroundBelow(to, PLATFORMS).end + up; // a marker may be above the floor
 	TraceResult way{};
 	TraceRequest request{&way, &start, &end, &body, GROUND_MASK};
 	request.filter.ignored = m_pActor;

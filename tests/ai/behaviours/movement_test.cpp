@@ -647,17 +647,31 @@ TEST_CASE("He goes straight across steep stairs, but not over a bench on them, n
 	CHECK(!dock.walker->CanLeavePath({4500, 0, 0}));
 }
 
-TEST_CASE("Round the end of a wall or ditch he only turns where he has room to pass it") {
+TEST_CASE("He goes round a bed, also to a marker above the floor") {
+	MovementGame dormitory("box -9000 -500 -9000  9000 0 9000\nbox 500 0 -1000  1400 400 1000\n");
+	dormitory.actor.localBox = {{-250, 0, -250}, {250, 1770, 250}};
+	dormitory.MoveTo({-4000, 0, 0});
+	CHECK(!dormitory.walker->CanLeavePath({2000, 120, 0}));
+	CHECK(dormitory.walker->CanLeavePath({2000, 120, 2000}));
+}
+
+TEST_CASE("Round the end of a wall, bed or ditch he only turns where he has room to pass it") {
 	const std::string ground = "box -20000 -500 0  20000 0 20000\nbox -20000 -500 -20000  -300 0 0\nbox 300 -500 -20000  20000 0 0\n";
 	const std::string wall = ground + "box -300 -500 -20000  300 0 0\nbox -100 0 -4000  100 3000 0\n";
+	const std::string bed = ground + "box -300 -500 -20000  300 0 0\nbox -100 0 -4000  100 400 0\n";
 	const std::string ditch = ground + "box -300 -1500 -20000  300 -1000 0\n";
 	struct Case {
 		const std::string& level;
 		f32 x;
 		bool turns;
 	};
-	for (const auto& [level, x, turns] :
-	     {Case{wall, 300, false}, {wall, 200, false}, {wall, -100, true}, {ditch, 200, false}, {ditch, -300, true}}) {
+	for (const auto& [level, x, turns] : {Case{wall, 300, false},
+	                                      {wall, 200, false},
+	                                      {wall, -100, true},
+	                                      {bed, 200, false},
+	                                      {bed, -100, true},
+	                                      {ditch, 200, false},
+	                                      {ditch, -300, true}}) {
 		CAPTURE(level);
 		CAPTURE(x);
 		MovementGame game(level);
