@@ -196,8 +196,10 @@ bool LineOfFire::Meets(CMonster& friendly) const {
 }
 
 bool LineOfFire::EndsAt(CEntity& enemy) const {
+	static constexpr f32 MOMENT = 0.1f; // from the pull of the trigger until the shot arrives
 	const Passage passage(*this, enemy);
-	return angleLimit >= 0 && passage.along > 0 && passage.above < 0 && passage.aside + GetScatter(passage.along) < passage.girth;
+	const f32 farthest = passage.aside + GetScatter(passage.along) + VectorLength(enemy.m_vVelocity) * MOMENT;
+	return angleLimit >= 0 && passage.along > 0 && passage.above < 0 && farthest < passage.girth && !(enemy.m_dwState & ESB_DYING);
 }
 
 bool CMonster::IsLineOfFireClear(const QVec3& direction, const QVec3& target, f32 safeRadius, f32 angleLimit, f32 distanceLimit,

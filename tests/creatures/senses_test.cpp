@@ -148,15 +148,23 @@ TEST_CASE("no shot at a target with a friend in the way") {
 		{3000, 0, {2900, 0, 700}, true}, {3000, 0, {4500, 0, 0}, true},      {3000, 400, {4500, 0, 0}, false},
 		{9000, 0, {11000, 0, 0}, false}, {20000, 0, {15000, 0, 950}, false}, {20000, 0, {15000, 0, 1050}, true},
 	};
+	const auto isSafe = [&](f32 enemyDistance) {
+		const QVec3 aim = shooter->GetAttackOrigin() + QVec3{enemyDistance, 0, 0};
+		return shooter->IsLineOfFireClear({1, 0, 0}, aim, 300, 3, -1, 1000, 0.5f);
+	};
 	for (const auto& fight : fights) {
 		CAPTURE(fight.enemyDistance);
 		CAPTURE(fight.friendly.x);
 		CAPTURE(fight.friendly.z);
 		enemy->PutAt({fight.enemyDistance, 0, fight.enemyAside}, {}, *enemy->GetLocalBox());
 		other->PutAt(fight.friendly, {}, *other->GetLocalBox());
-		const QVec3 aim = shooter->GetAttackOrigin() + QVec3{fight.enemyDistance, 0, 0};
-		CHECK(shooter->IsLineOfFireClear({1, 0, 0}, aim, 300, 3, -1, 1000, 0.5f) == fight.isClear);
+		CHECK(isSafe(fight.enemyDistance) == fight.isClear);
 	}
+	enemy->PutAt({3000, 0, 0}, {}, *enemy->GetLocalBox());
+	other->PutAt({4500, 0, 0}, {}, *other->GetLocalBox());
+	CHECK(isSafe(3000));
+	enemy->m_vVelocity = {0, 0, 4000}; // he will have left the line
+	CHECK_FALSE(isSafe(3000));
 
 	other->PutAt({3000, 0, 0}, {}, *other->GetLocalBox());
 	other->m_nParty = EAP_PLAYER;
