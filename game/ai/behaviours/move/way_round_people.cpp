@@ -201,10 +201,16 @@ bool CanStandAt(const CActor& actor, const QVec3& place, const QVec3& start) {
 	return CanTake(actor, place, start) && !IsAtWall(place);
 }
 
+static bool IsSentTo(const CActor& actor, const QVec3& place) {
+	static constexpr f32 SAME = 50;
+	return actor.m_pShadow && LevelDistance(actor.m_pShadow->m_vTarget, place) < SAME;
+}
+
 QVec3 FindFreePlace(CActor& actor, const QVec3& place, f32 inside) {
 	static constexpr i32 RINGS = 2, PLACES = 8;
 	static constexpr f32 BESIDE = 850, TURN = 360.0f / PLACES;
 	static constexpr f32 AT_WALL = 5000; // in a trench there may be no other place
+	static constexpr f32 BETTER = 300;   // otherwise he would step to and fro between two that are equally near
 	if (!IsTakenBefore(actor, place, inside)) {
 		return place;
 	}
@@ -214,7 +220,7 @@ QVec3 FindFreePlace(CActor& actor, const QVec3& place, f32 inside) {
 	for (i32 ring = 1; ring <= RINGS && shortest > AT_WALL; ring++) {
 		for (i32 i = 0; i < PLACES; i++) {
 			const QVec3 free = centre + AngleForward({0, TURN * f32(i), 0}) * (BESIDE * f32(ring));
-			const f32 way = LevelDistance(actor.origin, free) + (IsAtWall(free) ? AT_WALL : 0);
+			const f32 way = LevelDistance(actor.origin, free) + (IsAtWall(free) ? AT_WALL : 0) - (IsSentTo(actor, free) ? BETTER : 0);
 			if (way < shortest && CanTake(actor, free, actor.origin)) {
 				shortest = way;
 				best = free;
