@@ -41,6 +41,14 @@ TEST_CASE("who is stuck gets a node that leads on, beside all walls, and not far
 	CHECK(!game.ground.FindWayOut(entity->origin, *entity, nullptr));
 }
 
+TEST_CASE("who is stuck at the foot of a terrace gets a node down there, not the nearer one above its edge") {
+	NavGame game("box -9000 -500 -9000  9000 0 9000\nbox 1000 0 -9000  9000 1200 9000\n");
+	game.Draw({{1500, 1500, 0}, {-2500, 300, 0}}, {{0, 1}, {1, 0}});
+	CEntity* entity = game.Add(ET_CUSTOM, {});
+	entity->localBox = {{-100, 0, -100}, {100, 500, 100}};
+	CHECK(game.ground.FindWayOut(entity->origin, *entity, nullptr)->id == 1);
+}
+
 TEST_CASE("who is on a wagon or table whose nodes lead nowhere gets the node at its foot") {
 	NavGame game("box -9000 -500 -9000  9000 0 9000\nbox -1000 0 -1000  1000 1100 1000\n" + WALL_WEST);
 	game.Draw({{0, 1400, 0}, {600, 1400, 0}, {1800, 300, 0}, {5000, 300, 0}, {-1500, 300, 0}},
