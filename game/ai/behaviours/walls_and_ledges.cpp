@@ -197,7 +197,7 @@ bool CTAIBaseBehavior::CanWalkStraight(const QVec3& to, u32 types, f32 leastFrac
 	body.min += {NARROWER, 0, NARROWER};
 	body.max -= {NARROWER, step, NARROWER};
 	const QVec3 up = {0, step, 0};
-	const QVec3 start = m_pActor->origin + up, end = TraceGroundBelow(to, PLATFORMS).end + up; // a marker may be above the floor
+	const QVec3 start = m_pActor->origin + up, end = TraceGroundBelow(to, PLATFORMS | types).end + up; // a marker may be above the floor
 	TraceResult way{};
 	TraceRequest request{&way, &start, &end, &body, GROUND_MASK};
 	request.filter.ignored = m_pActor;

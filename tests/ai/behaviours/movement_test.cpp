@@ -653,6 +653,13 @@ TEST_CASE("He goes round a bed, also to a marker above the floor") {
 	dormitory.MoveTo({-4000, 0, 0});
 	CHECK(!dormitory.walker->CanLeavePath({2000, 120, 0}));
 	CHECK(dormitory.walker->CanLeavePath({2000, 120, 2000}));
+
+	// To somebody on a barrel the way leads up.
+	CEntity& barrel = *dormitory.Add(ET_DESTRUCTIBLE, {-1000, 0, 0});
+	barrel.localBox = {{-300, 0, -300}, {300, 900, 300}};
+	barrel.GetWorldBox();
+	CHECK(dormitory.walker->CanWalkStraight({-1000, 950, 0}, ET_DESTRUCTIBLE, 0.95f));
+	CHECK(!dormitory.walker->CanWalkStraight({0, 50, 0}, ET_DESTRUCTIBLE, 0.95f));
 }
 
 TEST_CASE("Round the end of a wall, bed or ditch he only turns where he has room to pass it") {
