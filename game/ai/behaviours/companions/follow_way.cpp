@@ -151,6 +151,12 @@ static TNavNode* FindNodeJoined(const TNavNode& here, const QVec3& place) {
 	return nearest;
 }
 
+static i32 CountJoined(const TNavNode& node) {
+	const CNodeStorage& graph = *g_pGroundNodes;
+	return i32(
+		std::count_if(graph.nodes, graph.nodes + graph.nodeCount, [&](const TNavNode& other) { return graph.AreJoined(node, other); }));
+}
+
 // From far below his leader goes on there.
 bool CTAIBFollow::IsLadderUp(const TNavNode& here) const {
 	static constexpr f32 FAR_BELOW = 25000, BESIDE = 4000;
@@ -168,7 +174,7 @@ bool CTAIBFollow::IsLadderUp(const TNavNode& here) const {
 }
 
 // Whether his leader is in a pit, pool or dock out of which only a ladder leads: he would stay there for ever. Without one his leader goes on
-// down there, too, or the graph lacks the stairs.
+// down there, too, or the graph lacks the stairs. From a roof or stage he comes down to the larger part of the graph.
 bool CTAIBFollow::IsInHollow(CEntity& leader) const {
 	static constexpr f32 FROM_FEET = 320; // to a node on the same ground, at most
 	const CMonster* climber = leader.GetMonster();
@@ -180,7 +186,8 @@ bool CTAIBFollow::IsInHollow(CEntity& leader) const {
 		return false;
 	}
 	const TNavNode* here = FindNodeUpHere();
-	return here && !g_pGroundNodes->AreJoined(*there, *here) && IsLadderUp(*here) && IsBeyondEdge(m_vLeader);
+	return here && !g_pGroundNodes->AreJoined(*there, *here) && CountJoined(*there) <= CountJoined(*here) && IsLadderUp(*here) &&
+	       IsBeyondEdge(m_vLeader);
 }
 
 // The node up here that is nearest to his leader.
