@@ -49,6 +49,16 @@ TEST_CASE("who is stuck at the foot of a terrace gets a node down there, not the
 	CHECK(game.ground.FindWayOut(entity->origin, *entity, nullptr)->id == 1);
 }
 
+TEST_CASE("who is on a boat gets a node on the quay, not the nearer one on the bed below him") {
+	for (const f32 deck : {0.0f, -300.0f}) {
+		NavGame game("box -9000 -1000 -9000  9000 -800 9000\nbox 1000 -800 -9000  9000 0 9000\n");
+		game.Draw({{0, -500, 0}, {1500, 300, 0}}, {{0, 1}, {1, 0}});
+		CEntity* entity = game.Add(ET_CUSTOM, {0, deck, 0});
+		entity->localBox = {{-100, 0, -100}, {100, 500, 100}};
+		CHECK(game.ground.FindWayOut(entity->origin, *entity, nullptr)->id == 1);
+	}
+}
+
 TEST_CASE("who is on a wagon or table whose nodes lead nowhere gets the node at its foot") {
 	NavGame game("box -9000 -500 -9000  9000 0 9000\nbox -1000 0 -1000  1000 1100 1000\n" + WALL_WEST);
 	game.Draw({{0, 1400, 0}, {600, 1400, 0}, {1800, 300, 0}, {5000, 300, 0}, {-1500, 300, 0}},

@@ -125,9 +125,11 @@ TNavNode* CNodeStorage::FindWay(const QVec3& here, CEntity& entity, QVec3* corne
 		near[count++] = PopCandidate();
 	}
 	openCount = 0;
-	const auto isOverEdge = [](const QVec3& from, const QVec3& to) { // or across a pit, or up a ledge
+	// Seen from a boat or gangway the quay would lie above a ledge, because traces only meet the level.
+	const bool isOnGround = TraceGround(here + QVec3{0, step, 0}, *entity.GetLocalBox()).end.y > here.y - step;
+	const auto isOverEdge = [isOnGround](const QVec3& from, const QVec3& to) { // or across a pit, or up a ledge
 		static constexpr QVec3 FROM_FLOOR = {0, NODE_HEIGHT, 0};
-		return IsBelowEdge(from, to) || IsLedgeBetween(from, to) || IsLedgeBetween(to - FROM_FLOOR, from + FROM_FLOOR);
+		return IsBelowEdge(from, to) || (isOnGround && IsLedgeBetween(from, to)) || IsLedgeBetween(to - FROM_FLOOR, from + FROM_FLOOR);
 	};
 	const auto isFree = [&](const QVec3& from, const QVec3& to) { return IsFreeWay(entity, from, to) && (leaps || !isOverEdge(from, to)); };
 	const auto findFrom = [&](const QVec3& from) {
