@@ -134,7 +134,7 @@ bool CTAIBMoveToPointExact::StepOn() {
 	if (m_bGoesRound || wentRound) {
 		TurnForSteps(step);
 	}
-	const bool isWaiting = goal != m_vTarget && WaitsForTurn(*this);
+	const bool isWaiting = !isPerson && goal != m_vTarget && WaitsForTurn(*this); // a person won't leave his own place
 	const bool goesOn = ApplyMoveDirection(step, step == goal) || step != goal || isPushing || isWaiting;
 	if (goesOn && !HasRunAgainstWall(*this, goal)) {
 		FightOn();
