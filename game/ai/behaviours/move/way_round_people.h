@@ -27,7 +27,8 @@ bool PushAwayFrom(const CTAIBaseBehavior& walker, const QVec3& place);
 // Where to stop for who is sent to a place: there, or at the nearest one beside who stands there already, or will be there first. Ask again
 // on each step. Who is farther from it than "inside" doesn't take it. Who follows somebody has other wishes: CTAIBFollow::FindPlaceBeside.
 QVec3 FindFreePlace(CActor& actor, const QVec3& place, f32 inside = 400);
-// The same for who is sent exactly there: he stops beside the place only if somebody plays a scene or works there, who keeps it.
+// The same for who is sent exactly there: he stops beside the place only if somebody plays a scene or works there, who keeps it, or arrives there
+// just before him.
 QVec3 FindExactPlace(const CTAIBaseBehavior& walker, const QVec3& place);
 // Whether he still waits beside such a place: the other one may be about to leave it.
 bool WaitsForTurn(const CTAIBaseBehavior& walker);
