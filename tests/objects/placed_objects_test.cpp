@@ -86,6 +86,7 @@ TEST_CASE("an object on a lift moves up with it, and falls when its support brea
 	CHECK(ann->origin.y == doctest::Approx(2000).epsilon(0.01));
 	CHECK(lift->IsCrewed());
 	CHECK(g_pEM->FindEntityByName("cabin")->origin.y == doctest::Approx(1500).epsilon(0.01));
+	PlacedGame::Tell(g_pEM->FindEntityByName("door"), ET_Delete); // it stays, as a part of the lift
 	for (f32 z : {5000, 8000}) {
 		ann->SetOrigin({0, 2010, z}); // on the lift's cabin, and on its door
 		game.host.RunFrames(60);

@@ -245,7 +245,9 @@ void CDoor::EH_Hide(CEvent* event) {
 // So does one that is gone: nobody could open them any more.
 void CDoor::EH_Delete(CEvent* event) {
 	CEntity::EH_Delete(event);
-	Send(MakeEvent(ET_Hide, -1, 1));
+	if (m_dwState & ESB_DELETED) { // the door of a lift stays
+		Send(MakeEvent(ET_Hide, -1, 1));
+	}
 }
 
 void CDoor::EH_SetAnim(CEvent* event) {
