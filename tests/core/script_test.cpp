@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "game/core/text/keyword_index.h"
 #include "game/core/text/tokenizer.h"
 #include "tests/support/test_host.h"
 
@@ -54,6 +55,8 @@ TEST_CASE("keywords are found, or the place stays") {
 	text = "name 'the model shop' open' model 5\nmodel 6";
 	script.LoadMemory(text.data(), i32(text.size()));
 	CHECK(script.FindKeyword("model", true));
+	CHECK(script.ReadInt() == 5);
+	CHECK(CKeywordIndex(script).GoBehind("model"));
 	CHECK(script.ReadInt() == 5);
 	text = "first 1 // second 9\nsecond 2\nsecond 3 last";
 	script.LoadMemory(text.data(), i32(text.size()));

@@ -7,14 +7,14 @@ CKeywordIndex::CKeywordIndex(CScript& script) : m_Script(script) {
 	i32 words = 0;
 	for (std::string_view text = script.NextToken(false); !text.empty(); text = script.NextToken(false)) {
 		Word& word = FindSlot(text);
-		if (!word.text.empty()) {
-			continue; // the first occurrence counts
+		if (word.text.empty()) { // the first occurrence counts
+			if (++words > MOST_WORDS) {
+				m_bWhole = false;
+				return;
+			}
+			word = {text, script.position, script.line};
 		}
-		if (++words > MOST_WORDS) {
-			m_bWhole = false;
-			return;
-		}
-		word = {text, script.position, script.line};
+		script.SkipQuoted(text);
 	}
 }
 
