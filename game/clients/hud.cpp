@@ -39,8 +39,7 @@ static CEntity* FindShown(const TLastingFX& shown) {
 }
 
 void CEntityManager::SendLasting(const TLastingFX& shown, bool isEnd) {
-	ClientFXRecord fx = shown.fx;
-	gm->SendClientFX(fx);
+	gm->SendClientFX(shown.fx);
 	KeepLasting(shown, isEnd);
 }
 

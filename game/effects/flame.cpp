@@ -1,6 +1,5 @@
 #include "game/effects/flame.h"
 
-#include <algorithm>
 #include <optional>
 #include <utility>
 
@@ -170,8 +169,7 @@ CFlame* CFlame::Ignite(CEntity* entity, i32 duration, f32 damagePerSecond) {
 }
 
 void CFlame::Prolong(i32 duration) {
-	static constexpr i32 LONGEST = 1 << 30; // milliseconds: beyond it the clock's differences turn round
-	m_nExpiry = m_nLocalClockBase + std::clamp(duration, -1, LONGEST);
+	m_nExpiry = m_nLocalClockBase + duration;
 	g_pEM->WakeEntity(this, FOR_GOOD);
 }
 

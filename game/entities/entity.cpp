@@ -12,6 +12,7 @@
 #include "engine/math/quaternion.h"
 #include "engine/model.h"
 #include "engine/text.h"
+#include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
@@ -87,11 +88,7 @@ void CEntity::ReadTriggerLink(CScript* script) {
 }
 
 void CEntity::SetTriggered(CEntity* by, bool triggered) {
-	if (triggered) {
-		m_dwState |= ESB_TRIGGERED;
-	} else {
-		m_dwState &= ~ESB_TRIGGERED;
-	}
+	SetBits(m_dwState, ESB_TRIGGERED, triggered);
 }
 
 // --- Names and numbers

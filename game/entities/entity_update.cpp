@@ -40,11 +40,7 @@ i32 CEntity::Update() {
 	// The pass resets the marker of every entity that it takes in. An entity that has lost its place in the table must do
 	// this itself.
 	ProcessQueue(g_pEM->GetEntityAt(dwNumber) != this);
-	if (channels[0].finished) {
-		m_dwState |= ESB_ANIM_DONE;
-	} else {
-		m_dwState &= ~ESB_ANIM_DONE;
-	}
+	SetBits(m_dwState, ESB_ANIM_DONE, channels[0].finished);
 
 	EndJump();
 	if (m_dwType & ET_PERFORM_MOVE) {

@@ -12,7 +12,6 @@
 #include "game/core/text/text_tools.h"
 #include "game/creatures/player/player.h"
 #include "game/editors/entities/entity_editor.h"
-#include "game/entities/entity_list.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
 
@@ -149,15 +148,8 @@ void CEntityManager::CompleteMission(i32 result, const char* reason, i32 delay, 
 
 // Players are hidden while the camera of a cutscene replaces their eyes.
 static void HidePlayers(bool hide) {
-	TEntityList players;
-	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1 && players.count < TEntityList::CAPACITY; i = g_pEM->m_Entities.GetNext(i)) {
-		CEntity* entity = g_pEM->m_Entities[i];
-		if (entity && (entity->m_dwType & ET_PLAYER)) {
-			players.entities[players.count++] = entity;
-		}
-	}
-	for (CEntity* player : players) {
-		if (!(player->m_dwState & ESB_DYING)) {
+	for (CEntity* player : g_pEM->m_Entities) {
+		if ((player->m_dwType & ET_PLAYER) && !(player->m_dwState & ESB_DYING)) {
 			player->SetFlags(hide || player->GetMonster()->IsHiddenByVehicle(), EF_HIDDEN);
 			player->dwFlags |= EF_TELEPORTED;
 			player->NotifyPositionJump(CEntity::JUMP_FRAMES);

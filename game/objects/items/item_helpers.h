@@ -6,7 +6,7 @@
 
 class IModel;
 
-// "itemslot5" for slot 5; null outside 0 to 31. Valid until a few more temporary texts have been made.
+// "itemslot5" for slot 5; null outside 0 to 31.
 const char* GetItemSlotName(i32 slot);
 // eAttSlotTotal when no slot has that name.
 i32 GetItemSlotByName(const char* name);
