@@ -1,6 +1,5 @@
 // Finds out once, when the actor is made, which animations its model has, and reports missing ones.
 #include <algorithm>
-#include <cstring>
 #include <iterator>
 
 #include "engine/game_import.h"
@@ -136,8 +135,7 @@ void CActor::CheckHumanBody() {
 	for (i32 type = 0; type < EMT_MOVE_COUNT; type++) {
 		for (i32 column = 0; column < MAC_COUNT && UsesMoveType(type); column++) {
 			const char* name = GetMoveAnimationName(type, column);
-			const bool isMeant = *name && strcmp(name, "ww_") != 0; // the prefix alone stands for none
-			if (isMeant && !HasAnimation(name)) {
+			if (*name && !HasAnimation(name)) {
 				gm->Warning(0x10, "'%s' animation is not exist, model '%s', mode '%s'", name, GetModelFile(), GetBodyModeName(type));
 				missing++;
 			}
