@@ -78,35 +78,31 @@ bool CNodeSearchBase::IsDoorLocked(const TNavLink& link) {
 	return door && door->IsLocked() && !(door->dwFlags & EF_NOT_COUNTED); // one that a script has hidden or deleted stops nobody
 }
 
-bool CNodeSearchBase::IsHeldByThing(const TNodeState& node) {
-	const CEntity* owner = g_pEM ? g_pEM->GetEntityAt(node.owner) : nullptr;
-	return node.lockCount || (owner && !(owner->m_dwType & (ET_ACTOR | ET_PLAYER)));
+// Who has claimed or barred a node; null for one that is locked, whoever stands there.
+static CEntity* GetOwner(const TNodeState& node) {
+	return !node.lockCount && g_pEM ? g_pEM->GetEntityAt(node.owner) : nullptr;
 }
 
-static CEntity* GetSoldierAt(const TNodeState& node) {
-	CEntity* owner = !node.lockCount && g_pEM ? g_pEM->GetEntityAt(node.owner) : nullptr;
-	return owner && owner->m_dwType == ET_ACTOR ? owner : nullptr;
+bool CNodeSearchBase::IsCompanion(const CEntity* owner) const {
+	return owner && m_pActor && CActor::ComesAlong(*owner, *m_pActor);
 }
 
-bool CNodeSearchBase::IsHeldBySoldier(const TNodeState& node) {
-	return GetSoldierAt(node);
-}
-
-bool CNodeSearchBase::IsHeldInPassing(const TNodeState& node) {
-	CEntity* soldier = GetSoldierAt(node);
-	const f32 stoodFor = soldier ? soldier->GetStillTime() : -1; // below 0 for a climber
+// Whether he has only just stopped; who climbs stands for less than 0 seconds.
+static bool StandsInPassing(CEntity& soldier) {
+	const f32 stoodFor = soldier.GetStillTime();
 	return stoodFor >= 0 && stoodFor < ai_timewaitonstop_max.Float();
 }
 
-bool CNodeSearchBase::IsHeldByLeader(const TNodeState& node) const {
-	CEntity* owner = m_pActor && !node.lockCount && g_pEM ? g_pEM->GetEntityAt(node.owner) : nullptr;
-	const CMonster* player = owner && owner->m_dwType == ET_PLAYER ? owner->GetMonster() : nullptr;
-	return (player && !IsEnemyParty(i32(m_pActor->m_nParty), i32(player->m_nParty))) || IsHeldByCompanion(node);
-}
-
-bool CNodeSearchBase::IsHeldByCompanion(const TNodeState& node) const {
-	const CEntity* owner = m_pActor && !node.lockCount && g_pEM ? g_pEM->GetEntityAt(node.owner) : nullptr;
-	return owner && CActor::ComesAlong(*owner, *m_pActor);
+CNodeSearchBase::Bar CNodeSearchBase::FindBar(const TNodeState& node) const {
+	CEntity* owner = GetOwner(node);
+	if (node.lockCount || (owner && !(owner->m_dwType & (ET_ACTOR | ET_PLAYER)))) {
+		return Bar::THING;
+	}
+	if (owner && owner->m_dwType == ET_ACTOR) {
+		return StandsInPassing(*owner) || IsCompanion(owner) ? Bar::NONE : Bar::SOLDIER;
+	}
+	const bool isFriend = owner && m_pActor && !IsEnemyParty(i32(m_pActor->m_nParty), i32(owner->GetMonster()->m_nParty));
+	return isFriend ? Bar::NONE : Bar::LATE;
 }
 
 f32 CNodeSearchBase::GetTurnBackCost(const TNavNode& from, const TNavLink& link, f32 weight) const {
@@ -153,7 +149,7 @@ f32 CNodeSearchBase::GetOccupiedCost(const TNavNode& from, const TNavLink& link,
 }
 
 bool CNodeSearchBase::IsOccupied(const TNavNode& node) const {
-	return m_pActor && m_pActor->AIR_IsNodeOccupied(node) && !IsHeldByCompanion(GetState(node));
+	return m_pActor && m_pActor->AIR_IsNodeOccupied(node) && !IsCompanion(GetOwner(GetState(node)));
 }
 
 const TNavTactic* CNodeSearchBase::FindTactic(const TNavNode& node, u32 tacticMask) const {

@@ -101,20 +101,18 @@ protected:
 	bool IsNodeTooSmall(const TNavNode& node) const {
 		return (m_wOptions & NSO_CHECK_SIZE) && (node.height < m_fActorHeight || node.radius < m_fActorRadius);
 	}
-	bool IsHeld(const TNodeState& node) const { return (node.flags & NSF_UNPASSABLE) && !IsHeldByLeader(node); }
-	// People make way, or he squeezes past them.
+	// What bars a node to the actor.
+	enum class Bar {
+		NONE, // also where a companion stands, somebody who soon goes on, or a friendly player: where there is no room, he goes through him
+		SOLDIER, // makes way, or the actor squeezes past him
+		LATE,    // nobody known: somebody hasn't arrived there in time. Also an enemy player
+		THING    // also a lock
+	};
+	Bar GetBar(const TNodeState& node) const { return node.flags & NSF_UNPASSABLE ? FindBar(node) : Bar::NONE; }
 	bool IsObstructed(const TNodeState& node) const {
-		return IsHeld(node) && !IsHeldBySoldier(node) && !(IsPatient() && !IsHeldByThing(node));
+		const Bar bar = GetBar(node);
+		return bar == Bar::THING || (bar == Bar::LATE && !(m_wOptions & NSO_PATIENT));
 	}
-	bool IsPatient() const { return m_wOptions & NSO_PATIENT; }
-	static bool IsHeldBySoldier(const TNodeState& node);
-	// By somebody who has only just stopped, and will soon go on.
-	static bool IsHeldInPassing(const TNodeState& node);
-	static bool IsHeldByThing(const TNodeState& node);
-	// By a player whom the actor is a friend of: where there is no room beside him, he goes through him. Or by a companion.
-	bool IsHeldByLeader(const TNodeState& node) const;
-	// By a follower of the actor, or of his leader: they go the same way, and needn't take another because of each other.
-	bool IsHeldByCompanion(const TNodeState& node) const;
 	i32 CountObstructions(const TNavLink& link) const {
 		const bool measured = (m_wOptions & NSO_CHECK_SIZE) && !(link.flags & NLF_COOL);
 		return bool(link.flags & NLF_LOCKED) + IsObstructed(m_pStorage->states[link.target]) +
@@ -139,8 +137,7 @@ protected:
 	// For people who stand there.
 	f32 GetWaitingCost(const TNavLink& link) const {
 		static constexpr f32 WAITING = 20;
-		const TNodeState& node = m_pStorage->states[link.target];
-		return IsHeld(node) && !IsHeldInPassing(node) ? WAITING * GetBaseCost(link) : 0;
+		return GetBar(m_pStorage->states[link.target]) != Bar::NONE ? WAITING * GetBaseCost(link) : 0;
 	}
 	// For turning back towards where the way came from.
 	f32 GetTurnBackCost(const TNavNode& from, const TNavLink& link, f32 weight) const;
@@ -151,6 +148,11 @@ protected:
 	// --- The actor's view of a node. Without an actor the node is free, and so are its tactics ---
 	bool IsOccupied(const TNavNode& node) const;
 	const TNavTactic* FindTactic(const TNavNode& node, u32 tacticMask) const;
+
+private:
+	Bar FindBar(const TNodeState& node) const;
+	// A follower of the actor, or of his leader: they go the same way, and needn't take another because of each other.
+	bool IsCompanion(const CEntity* owner) const;
 };
 
 // The largest difference of a coordinate.
