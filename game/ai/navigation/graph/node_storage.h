@@ -221,8 +221,6 @@ private:
 	void StartUsing();
 	i32 WriteGraph(const char* name);
 	bool IsIndexed() const;
-	// Who leaps also gets down over an edge.
-	TNavNode* FindWay(const QVec3& here, CEntity& entity, QVec3* corner, const TNavNode* joined, bool leaps);
 	void MeasureNodes();
 	const TNavNode* DrawNearLinks(const QVec3& eye);
 	void RenderMapCells(CEntity& viewer, const TNavNode& slowNearest);
