@@ -101,7 +101,6 @@ private:
 	QVec3 GetNextStep(const CEntity& leader) const;
 	f32 GetLedge(const QVec3& place) const;
 	bool IsBeyondEdge(const QVec3& place) const;
-	bool CanGoStraight(const CEntity& leader) const;
 	const TNavNode* FindNodeUpHere() const;
 	bool IsLadderUp(const TNavNode& here) const;
 	bool IsInHollow(CEntity& leader) const;

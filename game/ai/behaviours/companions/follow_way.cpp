@@ -121,20 +121,6 @@ bool CTAIBFollow::IsBeyondEdge(const QVec3& place) const {
 	return gap > 0 || (ground != -FLT_MAX && place.y - ground > JUMP);
 }
 
-// Where the graph has no way: from a platform without steps, or out of a basin.
-bool CTAIBFollow::CanGoStraight(const CEntity& leader) const {
-	static constexpr BBox BODY = {{-250, 800, -250}, {250, 1300, 250}};
-	const QVec3 &here = m_pActor->origin, way = m_vLeader - here;
-	if (!HasBody(leader) || m_bCutOff || way.y > JUMP || LeadsOverEdge(here, way)) {
-		return false;
-	}
-	TraceResult hit{};
-	TraceRequest request{&hit, &here, &m_vLeader, &BODY, GROUND_MASK};
-	request.filter.typeMask = ~u32(ET_ACTOR | ET_PLAYER);
-	NavTraceBox(request);
-	return !IsTraceHit(hit);
-}
-
 // At an edge the nearest one may be below it.
 const TNavNode* CTAIBFollow::FindNodeUpHere() const {
 	const TNavNode* node = m_pActor->GetFrameNode();
@@ -358,12 +344,7 @@ bool CTAIBFollow::PlanWay() {
 	}
 	const bool hasJustFailed = !m_pPath && g_fAITime - m_flPathSearchTime < PAUSE;
 	if (hasJustFailed || !FindNewPath(true)) {
-		const CEntity& leader = *m_Leader.Get();
-		if (CanGoStraight(leader)) {
-			SetState(EXACT_MOVE);
-		} else {
-			Wait(leader);
-		}
+		Wait(*m_Leader.Get());
 		return false;
 	}
 	if (PathFinished()) {
