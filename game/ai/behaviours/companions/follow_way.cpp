@@ -209,10 +209,7 @@ bool CTAIBFollow::HasLostBoat(const CEntity& leader, const QVec3& next) const {
 void CTAIBFollow::StepOntoSpot(const CEntity& leader) {
 	static constexpr f32 HIGHER = 300;
 	m_pActor->ClearDelay3(); // he pushes nobody
-	QVec3 step = GetNextStep(leader);
-	if (const CEntity* deck = FindPlatform(*m_pActor); deck && !IsOnPlatform(step, *deck)) {
-		step = m_vSpot; // round his leader he would leave the train
-	}
+	const QVec3 step = GetNextStep(leader);
 	if (LeadsOffMovingDeck(step) || HasLostBoat(leader, step)) {
 		SetState(WAIT);
 		return;
