@@ -214,13 +214,12 @@ bool CTAIBFollow::IsNearSpot() const {
 }
 
 // Whether he can go straight to his leader, and since when he has been near his place, which also changes when his leader only turns.
-// In a fight it would change with every step of the enemy. From behind a wall or below a floor his way may still be long.
+// From behind a wall or below a floor his way may still be long.
 void CTAIBFollow::NoteLeader(const CEntity& leader) {
 	static constexpr f32 SAME_PLACE = 300;
 	m_bCutOff = IsCutOff(m_bPosted ? m_vSpot : m_vLeader, m_pActor->origin);
-	const QVec3& place = m_pActor->AIR_GetEnemyPtr() && !m_bPosted ? m_vLeader : m_vSpot;
-	if (Distance(place, m_vPlace) > SAME_PLACE) {
-		m_vPlace = place;
+	if (Distance(m_vSpot, m_vPlace) > SAME_PLACE) {
+		m_vPlace = m_vSpot;
 		m_fNearSince = -1;
 		m_dwState &= ~AIBS_WENTROUND; // GoRound may help him again
 	} else if (m_fNearSince < 0 && IsNearSpot() && (!m_bCutOff || GetDistance() <= FAR)) {
@@ -279,10 +278,6 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 	}
 	NoteLeader(leader);
 	const bool isStanding = IsStanding(leader), isNear = LevelDistance(m_pActor->origin, m_vLeader) <= m_fFollowDistance + FAR;
-	if (isStanding && isNear && !m_bCutOff && HasBody(leader) && m_pActor->AIR_GetEnemyPtr() && IsTaken(m_vSpot)) {
-		SetState(WAIT); // or in a fight the two would push each other and their leader about
-		return;
-	}
 	const f32 distance = GetDistance();
 	if (distance <= THERE && !m_bCutOff && (isStanding || m_bPosted)) {
 		m_fNearSince = -1; // whatever takes him away from it, he is given the whole time again

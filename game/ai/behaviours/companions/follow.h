@@ -118,8 +118,8 @@ private:
 	QVec3 m_vLeader; // where he stands
 	f32 m_fFollowDistance = 1000;
 	f32 m_fStillTimer = -1;     // until this time he approaches a standing leader
-	QVec3 m_vPlace;             // his place beside his leader, or in a fight his leader's
-	f32 m_fNearSince = -1;      // the AI time at which he came near that place
+	QVec3 m_vPlace;             // his place, except for small steps
+	f32 m_fNearSince = -1;      // the AI time at which he came near it
 	bool m_bCutOff = false;     // he can't go straight to his leader
 	bool m_bBeyondEdge = false; // because the straight way leads down an edge
 	bool m_bInHollow = false;   // his leader is, and only a ladder leads back up

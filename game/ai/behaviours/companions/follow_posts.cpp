@@ -188,8 +188,4 @@ void CTAIBFollow::ChoosePost(const CEntity& leader, const QVec3& enemy) {
 	if (m_bServed || (!(m_bServed = FindPost(leader, enemy)) && isFree)) {
 		m_vPost = here;
 	}
-	if (m_bServed) { // others may have pushed him off that same place
-		m_bHolding = false;
-		m_fStillTimer = m_fNearSince = -1;
-	}
 }
