@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/event_args.h"
 #include "engine/math/vector.h"
@@ -73,7 +74,7 @@ void CTAIBHoldPosition::SetState(State state) {
 	static constexpr f32 ROOM = 1000, SEARCH = 5;
 	if (WAYS & 1u << state) {
 		g_pGroundNodes->OccupyNodes(m_pMoveGoal, ROOM, m_pActor, true);
-	} else if (state == DISTANCE_STAY || state == ATTACK_TO_POSITION) {
+	} else if (state == DISTANCE_STAY) {
 		m_fRushTime = g_fAITime + SEARCH;
 	} else if (state == STAY_ON_DUCK_SAFER || state == STAY_ON_LOW_SAFER) {
 		m_fRushTime = g_fAITime;
@@ -119,7 +120,7 @@ TText CTAIBHoldPosition::GetWayLine() {
 		}
 	}
 	const char* manner = m_bReturns && !m_bNoEnemy ? "exact" : ""; // a step beside his window he sees nobody
-	m_bReturns = false;
+	m_bReturns = true;
 	if (HasLeftMarker() || !MayFightAt(m_vHoldPoint)) {
 		m_vHoldPoint = m_Marker.Get()->origin; // it may have moved
 	}
@@ -199,7 +200,7 @@ bool CTAIBHoldPosition::Evaluate() {
 	case LOW_SAFER: FightFromCover(); break;
 	case PISTOL_USE: FightWithPistol(); break;
 	case ATTACK_TO_POSITION:
-		if (!HasLeftMarker() && (SeesEnemy() || IsHeldUpAtPost())) {
+		if (!HasLeftMarker() && SeesEnemy()) {
 			EndSubBehavior(STOP_FOR_ENEMY, false);
 		}
 		break;
@@ -474,8 +475,11 @@ void CTAIBHoldPosition::GoOnAfterWay() {
 	SetState(state != NONE ? state : ChooseFightState());
 }
 
+// Somebody else may stand at his post, or the marker is in a wall. Then he keeps watch beside it.
 void CTAIBHoldPosition::GoOnAfterFight() {
-	if (m_eState == ATTACK_TO_POSITION && (m_bNoEnemy || IsHeldUpAtPost()) && !HasLeftMarker()) {
+	static constexpr f32 BESIDE = 1200;
+	const bool hasReturned = std::exchange(m_bReturns, false) && !SeesEnemy() && LevelDistance(m_vHoldPoint, m_pActor->origin) < BESIDE;
+	if (m_eState == ATTACK_TO_POSITION && (m_bNoEnemy || hasReturned) && !HasLeftMarker()) {
 		m_vHoldPoint = m_pActor->origin;
 	}
 	if (m_eState == ATTACK_TO_POSITION && !SeesEnemy() && IsAtPost()) {
@@ -540,6 +544,7 @@ void CTAIBHoldPosition::Archive(CMedia& media) {
 	media.Archive(m_bNoEnemy);
 	ArchiveUnsignedIndex(m_Marker, media);
 	media.Require(m_eState < STATE_COUNT, "state of a soldier who holds a position");
+	media.Forget([this] { m_bReturns = false; }); // at worst he goes there once more
 	if (!media.saving && !m_pMoveGoal && IsIn(WAYS)) {
 		m_eState = DISTANCE_STAY; // the ways have changed
 	}

@@ -89,7 +89,6 @@ private:
 	void ReturnToPost();
 	bool HasPost() const;
 	bool IsAtPost() const;
-	bool IsHeldUpAtPost();
 	void LookOut();
 	TText GetWayLine();
 
@@ -109,5 +108,5 @@ private:
 	bool m_bNoEnemy = false; // while he defends
 	TEntityRef m_Marker;
 	f32 m_fNextMarkerSearch = 0;
-	bool m_bReturns = false; // the next way leads to his post
+	bool m_bReturns = false; // his way, or the next one, leads to his post
 };

@@ -119,15 +119,6 @@ bool CTAIBHoldPosition::IsAtPost() const {
 	return m_bDefend && m_Marker.Get() && LevelDistance(m_vHoldPoint, m_pActor->origin) < BESIDE;
 }
 
-// Somebody else may stand there, or the marker is in a wall.
-bool CTAIBHoldPosition::IsHeldUpAtPost() {
-	static constexpr f32 NEAR = 1200, PATIENCE = 2;
-	if (LevelDistance(m_vHoldPoint, m_pActor->origin) > NEAR) {
-		m_fRushTime = g_fAITime + PATIENCE;
-	}
-	return m_bDefend && g_fAITime > m_fRushTime;
-}
-
 // --- The edge of his wall
 
 // The wall at his back.
