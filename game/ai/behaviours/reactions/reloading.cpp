@@ -1,7 +1,5 @@
 #include "game/ai/behaviours/reactions/reloading.h"
 
-#include <cmath>
-
 #include "engine/event_args.h"
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
@@ -53,15 +51,12 @@ bool CTAIBReloading::CanSwitchToPistol() const {
 
 // The enemy must be near, on his own level, and within reach on foot.
 bool CTAIBReloading::CanMelee(bool isStraight) {
-	static constexpr f32 SAME_HEIGHT = 750;
-	CEntity* enemy = m_pActor->AIR_LastEnemyTrue() && m_pActor->AIR_CanMeleeAttack() ? m_pActor->AIR_GetEnemyPtr() : nullptr;
-	const TNavNode* node = enemy ? enemy->GetFrameNode() : nullptr;
-	if (!node || std::fabs(std::trunc(enemy->origin.y - node->pos.y)) >= SAME_HEIGHT) {
+	if (!m_pActor->AIR_LastEnemyTrue() || !m_pActor->AIR_CanMeleeAttack() || !IsEnemyAtNode()) {
 		return false;
 	}
-	const f32 distance = isStraight ? Distance(m_pActor->origin, enemy->origin) : m_pActor->AIR_DistToEnemy();
+	const f32 distance = isStraight ? Distance(m_pActor->origin, m_pActor->AIR_GetEnemyPtr()->origin) : m_pActor->AIR_DistToEnemy();
 	const f32 limit = m_pActor->m_MeleeDistances[1] * m_fMeleeFactor;
-	if (distance >= limit || !node->IsInRadius(enemy->origin, 2 * f32(node->radius)) || !CanReachEnemyDirectly()) {
+	if (distance >= limit || !CanReachEnemyDirectly()) {
 		return false;
 	}
 	TNavNode *here = m_pActor->GetFrameNode(), *there = m_pActor->AIR_LastEnemyNode();
