@@ -509,9 +509,10 @@ private:
 		record.stranger = EntityUid::None;
 	}
 
+	// Who lies before a grenade doesn't idle, either.
 	static bool IsHelpless(const CActor& actor, const Record& record) {
 		return (actor.m_dwActorControl & (AICS_PAIN | AICS_WAKEUP)) ||
-		       Does(record, {behavior_shellshock, behavior_deathshock, behavior_firing});
+		       Does(record, {behavior_shellshock, behavior_deathshock, behavior_firing, behavior_fleefromprojectile});
 	}
 
 	// Judges what he does while an enemy whom he knows is in sight.
@@ -526,8 +527,8 @@ private:
 		const f32 turn = GetTurn(actor, enemy->origin);
 		const bool turnsToEnemy = turn < record.turn - TURNS;
 		record.turn = turn;
-		const bool flees = Does(record, {behavior_hidetosafer, behavior_fleefromprojectile, behavior_withdrawal, behavior_fallback,
-		                                 behavior_fleetofriend, behavior_backmove});
+		const bool flees =
+			Does(record, {behavior_hidetosafer, behavior_withdrawal, behavior_fallback, behavior_fleetofriend, behavior_backmove});
 		const bool seeksCover =
 			moves && Does(record, {behavior_holdposition, behavior_movetosaferexact, behavior_wallsafer, behavior_ducksafer,
 		                           behavior_lowsafer, behavior_walktoneartp, behavior_waitonposition});
