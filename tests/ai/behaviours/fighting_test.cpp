@@ -1,4 +1,5 @@
 // Behaviours that fight from a place, hand to hand, and on the way.
+#include "engine/math/angles.h"
 #include "game/ai/behaviours/attack/stay_attack.h"
 #include "game/creatures/monster.h"
 #include "tests/ai/behaviours/behavior_game.h"
@@ -141,6 +142,18 @@ TEST_CASE("Who is told of an enemy behind a wall goes to him, however long the w
 		const CBehavior* approach = game.soldier.GetRunningBehavior()->m_pSubBehavior;
 		return approach && approach->GetType() == behavior_attacktoposition;
 	}));
+}
+
+TEST_CASE("On his way to strike he goes round a friend who stands before the enemy") {
+	CoverGame game(0);
+	CActor& soldier = game.soldier;
+	game.Order("rush 0 5");
+	for (const f32 aside : {0.0f, 1000.0f}) {
+		soldier.m_dwFrameCache = AFC_OBSTACLE_FORCE;
+		soldier.m_vObstacleAvoid = {0, 0, aside};
+		CHECK(soldier.GetRunningBehavior()->Evaluate());
+		CHECK((std::fabs(WrapDegreesSigned(soldier.m_LegsYaw.target - soldier.AIR_YawToEnemy())) > 10) == (aside > 0));
+	}
 }
 
 TEST_CASE("Hand to hand he gives up when his enemy isn't where he saw him last") {

@@ -66,7 +66,8 @@ bool CTAIBRush::Evaluate() {
 		ApplyMoveDirectionBits();
 	}
 	m_pActor->AIC_SetAimPitch(0);
-	UpdateAttack(0);
+	// His legs keep the way that leads round a friend.
+	UpdateAttack(2);
 	m_pActor->StartDelay3();
 	return true;
 }
