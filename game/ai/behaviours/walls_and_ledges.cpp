@@ -143,7 +143,8 @@ TNavNode* CTAIBaseBehavior::FindNodeAt(const QVec3& place, CEntity* walker) cons
 }
 
 // Along a wall he would only run to and fro, because his feelers turn him before it. On slopes the ground itself is in the way, but
-// a ceiling between him and a higher node means that this is on another floor, and beside a ramp or dock he would fall to a lower one.
+// a ceiling between him and a higher node means that this is on another floor, and beside a ramp or dock he would run against its side, or
+// fall to a lower node.
 bool CTAIBaseBehavior::BeginsBehindWall() {
 	static constexpr i32 FIRST_NODES = 2;
 	static constexpr f32 SAME_HEIGHT = 750;
@@ -157,7 +158,7 @@ bool CTAIBaseBehavior::BeginsBehindWall() {
 	const auto isBehind = [&] {
 		const f32 rise = first.pos.y - here.y;
 		if (rise >= SAME_HEIGHT) {
-			return NavTrace(here + KNEE, {here.x, first.pos.y, here.z}, {}, GROUND_MASK).fraction < 1;
+			return NavTrace(here + KNEE, {here.x, first.pos.y, here.z}, {}, GROUND_MASK).fraction < 1 || IsLedgeBetween(here, first.pos);
 		}
 		const bool isOnSlope = rise < -SAME_HEIGHT;
 		return IsBelowEdge(here, first.pos) ||

@@ -224,6 +224,17 @@ TEST_CASE("Who stands at the edge of a ramp, platform or terrace doesn't begin h
 	}
 }
 
+TEST_CASE("Who stands in the lane beside a ramp doesn't begin his way at the node above him") {
+	MovementGame game("box -9000 -500 -9000  9000 0 9000\nbox -9000 0 -9000  9000 800 0\n");
+	game.Draw({{0, 1100, -300}, {0, 300, 2500}, {3000, 300, 2500}}, {{0, 1}, {1, 0}, {1, 2}, {2, 1}});
+	game.MakeRoom();
+	game.ground.IndexNodes(false);
+	game.MoveTo({0, 0, 400});
+	game.StartPath(2);
+	CHECK(game.walker->PathNotActual({3000, 0, 2500}));
+	CHECK(game.walker->m_nWayOut == 1);
+}
+
 TEST_CASE("Who stands behind the side of a wagon or cable car goes round it, and begins his way aboard") {
 	for (const bool isAboard : {false, true}) {
 		MovementGame game("box -9000 -500 -9000  9000 0 9000\n");
