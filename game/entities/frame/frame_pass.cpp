@@ -105,6 +105,11 @@ static void StampRemoval(CEntity* entity) {
 	entity->StampDeleteTime();
 	entity->LeaveTriggers();
 	entity->LeavePhysics();
+	for (CEntity* follower : g_pEM->m_Entities) {
+		if (follower->m_Link == entity->GetRef()) {
+			follower->m_Link = {};
+		}
+	}
 }
 
 static bool IsRemovalDue(const CEntity* entity) {
