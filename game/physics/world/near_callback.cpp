@@ -78,18 +78,17 @@ static bool MayTouch(const Party& a, const Party& b) {
 }
 
 // What a script puts on the ground is halfway in it, because the place of a crate is its middle. So it rises without a leap. Soldiers walk
-// through each other and through players, and so are as deep in one another when they turn solid to part. They do so no faster than they
-// walk. But who runs pushes a player ahead of him.
+// through each other and through players, and so are as deep in one another when they turn solid to part, as players are who begin in one
+// place. They part no faster than they walk. But who runs pushes a player ahead of him.
 static dContactGeom SoftenDepth(dContactGeom place, const Party& a, const Party& b) {
 	static constexpr f32 OBJECT = 0.05f, SOLDIER = 0.08f, PLAYER = 0.16f; // metres
-	static constexpr u32 SOLDIERS = ECLB_GEOM_ACTOR | ECLB_GEOM_HARDACTOR;
 	const auto isPut = [](const Party& party) {
 		const CPhysic* physic = CPhysic::FromOwner(party.base);
 		return physic && (physic->m_dwPhysicFlags2 & EPHF2_PUT);
 	};
 	const auto isCreature = [](const Party& party) { return party.base && party.base->m_nKind == POK_CREATURE; };
 	const u32 kinds = dGeomGetCategoryBits(a.geom) | dGeomGetCategoryBits(b.geom);
-	if ((kinds & SOLDIERS) && !(kinds & ~ECLB_GEOM_MONSTER)) {
+	if (!(kinds & ~ECLB_GEOM_MONSTER)) {
 		place.depth = std::min(place.depth, kinds & ECLB_GEOM_PLAYER ? PLAYER : SOLDIER);
 	} else if ((isPut(a) || isPut(b)) && !isCreature(a) && !isCreature(b)) {
 		place.depth = std::min(place.depth, OBJECT);
