@@ -167,7 +167,7 @@ void CMonster::EH_InflictDamage(CEvent* event) {
 		}
 		CatchFire(hit);
 		SpillBlood(hit);
-		CLuaScript::OnDamage(dwNumber, hit.attacker ? hit.args.GetInt(1) : NO_ENTITY, -1, u32(hit.flags), hit.damage);
+		CLuaScript::OnDamage(dwNumber, hit.attacker ? hit.attacker->dwNumber : NO_ENTITY, -1, u32(hit.flags), hit.damage);
 	}
 	TakePush(hit);
 	TellAttacker(hit);
