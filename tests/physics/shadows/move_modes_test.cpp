@@ -165,7 +165,7 @@ TEST_CASE("who ducks keeps his feet on the ground when a blast makes his body wi
 	const std::pair<bool, bool> steps[] = {{true, false}, {false, true}, {true, true}, {true, false}, {false, false}}; // ducks, is stunned
 	for (const auto& [ducks, isStunned] : steps) {
 		actor->ducks = ducks;
-		actor->m_dwActorControl = isStunned ? AICS_HOLDSHADOW : 0;
+		actor->m_dwActorControl = isStunned ? u32(AICS_HOLDSHADOW) : 0;
 		game.Run(1000);
 		CHECK(std::fabs(actor->origin.y) < 25);
 	}
