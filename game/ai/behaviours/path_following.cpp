@@ -49,17 +49,6 @@ bool CTAIBaseBehavior::LeadsRoundCorner(const TNavNode& node) const {
 	       (IsBehindWall(here, *next, SHOULDER) || (isLedgeBefore(here) && !isLedgeBefore(node.pos - QVec3{0, NODE_HEIGHT, 0})));
 }
 
-// Others have pushed him past the node on the wrong side of a wall. From there he looks for his way again.
-bool CTAIBaseBehavior::IsPushedBehindWall(const TNavNode& node) {
-	const bool isLevel = m_pLink && !(m_pLink->flags & (NLF_DIFF | NLF_CLIMB | NLF_JUMP));
-	const bool isIgnored = m_dwState & AIBS_REPATH; // some behaviours never search again: they go on to the next node
-	if (isIgnored || !isLevel || !IsBehindWall(m_pActor->origin, node)) {
-		return false;
-	}
-	SetState(AIBS_REPATH, true);
-	return true;
-}
-
 // As on his way to and through doorways, whose nodes may lie some metres from them, unless he goes round somebody on the line.
 bool CTAIBaseBehavior::IsHeldOnLink() const {
 	return m_pCurrent && (m_pCurrent->flags & NNF_EXACT) && !(m_dwState & AIBS_PASSESBY);
@@ -83,25 +72,20 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 		return false; // from a lift on its way up the next steps would lead over its edge
 	}
 	const bool isThere = m_pActor->GetFrameNode() == &node;
-	const bool comesByLift = m_pLink && m_pPrevious && LeadsUpByLift(*m_pPrevious, node); // and leaves it straight ahead
 	if (IsHeldOnLink()) {
 		// A runner would pass it with his next step.
 		const f32 tolerance = m_flBlockedSince > 0 ? BESIDE_IT : ON_THE_NODE;
 		return isThere && PointSegmentDistance(OnMap(node.pos), OnMap(before), OnMap(origin)) < tolerance;
 	}
 	const BBox& box = *m_pActor->GetWorldBox();
-	const auto isInside = [&box](const QVec3& point) {
-		return point.x > box.min.x && point.x < box.max.x && point.y > box.min.y && point.y < box.max.y && point.z > box.min.z &&
-		       point.z < box.max.z;
-	};
 	const bool isTracked = &node == m_pTrackedNode;
-	const QVec3& target = m_vTargetPoint;
-	if (isInside(node.pos)) {
+	const QVec3& target = m_vTargetPoint; // where he cuts the corner
+	if (BBoxContainsPoint(box, node.pos) || (isTracked && BBoxContainsPoint(box, {target.x, box.min.y, target.z}))) {
 		return true;
 	}
-	if ((isTracked && target.x >= box.min.x && target.x <= box.max.x && target.z >= box.min.z && target.z <= box.max.z) ||
-	    (isThere && !comesByLift && !LeadsToSteps(node) && !LeadsRoundCorner(node))) {
-		return !IsPushedBehindWall(node);
+	const bool comesByLift = m_pLink && m_pPrevious && LeadsUpByLift(*m_pPrevious, node); // and leaves it straight ahead
+	if (isThere && !comesByLift && !LeadsToSteps(node) && !LeadsRoundCorner(node)) {
+		return true;
 	}
 	if (origin == before) {
 		return false;
@@ -111,7 +95,7 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 		const QVec3 way = Normalized(point - m_pPrevious->pos);
 		return Dot(point - before, way) * Dot(point - origin, way) <= 0;
 	};
-	return m_pPrevious ? (isPassed(node.pos) || (isTracked && isPassed(target))) && !IsPushedBehindWall(node) : !LeadsRoundCorner(node);
+	return m_pPrevious ? isPassed(node.pos) || (isTracked && isPassed(target)) : !LeadsRoundCorner(node);
 }
 
 bool CTAIBaseBehavior::PassNode() {

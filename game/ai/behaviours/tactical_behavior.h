@@ -120,7 +120,6 @@ public:
 	void ReleasePath();
 	void InvalidateNodeDistance() { m_flLinkDistance = -1; }
 	bool IsNodeReached(const TNavNode& node);
-	bool IsPushedBehindWall(const TNavNode& node);
 	bool WillLeap() const;
 	bool LeadsToSteps(const TNavNode& node) const;
 	bool LeadsRoundCorner(const TNavNode& node) const;

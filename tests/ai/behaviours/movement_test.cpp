@@ -329,10 +329,12 @@ TEST_CASE("Who has been pushed past a node on the other side of a wall looks for
 		MovementGame game(std::string("box -20000 -500 -20000  20000 0 20000\n") + (hasWall ? "box 1000 0 500  9000 3000 700\n" : ""));
 		game.DrawLine();
 		game.StartPath(3);
-		game.MoveTo({2900, 0, 1500});
-		game.MoveTo({3100, 0, 1500});
-		CHECK(game.walker->IsNodeReached(game.ground.nodes[1]) == !hasWall);
-		CHECK(game.walker->TakeRepathRequest() == hasWall);
+		game.walker->m_dwState &= ~AIBS_CHECKTARGETMOVE;
+		g_fAITime += 0.5f;
+		game.MoveTo({2900, 0, 1000});
+		game.MoveTo({3100, 0, 1000});
+		CHECK(game.walker->PassNode());
+		CHECK(game.walker->PathNotActual({}) == hasWall);
 	}
 }
 
