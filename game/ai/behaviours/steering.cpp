@@ -94,7 +94,6 @@ QVec3 CTAIBaseBehavior::GetPlaceOnLink(const QVec3& place, f32 ahead) const {
 // lead down as far.
 static bool LeadsDownLedge(const CActor& actor, const QVec3& way) {
 	static constexpr f32 AHEAD = 700, LEVEL = 0.95f, REACH = 900, STEP = 400; // REACH: how far down IsInTheAir looks
-	static constexpr QVec3 KNEE = {0, 600, 0};
 	const QVec3 &here = actor.origin, ahead = Normalized(QVec3{way.x, 0, way.z}) * AHEAD;
 	const QVec3 raise = {0, actor.m_vGroundNormal.y > LEVEL ? REACH - STEP : 0, 0};
 	if (!IsInTheAir(here + raise + ahead)) {
@@ -118,7 +117,6 @@ static QVec3 FindFoot(const QVec3& from, const QVec3& to, f32 height) {
 
 // Whether he would touch a wall on his way. Where he is close to it already, his feelers lead him along it, as beside a doorway.
 static bool IsBeforeWall(const QVec3& here, const QVec3& node) {
-	static constexpr QVec3 KNEE = {0, 600, 0}, FROM_NODE_TO_KNEE = {0, 300, 0};
 	static constexpr BBox BODY = {{-150, 0, -150}, {150, 0, 150}};
 	static constexpr f32 CLOSE = 800;
 	const f32 free = NavTrace(here + KNEE, node + FROM_NODE_TO_KNEE, BODY, GROUND_MASK).fraction;

@@ -12,8 +12,6 @@
 #include "game/entities/traces/trace_request.h"
 #include "game/physics/shadows/monster_shadow.h"
 
-static constexpr QVec3 KNEE = {0, 600, 0}; // above steps
-static constexpr QVec3 FROM_NODE_TO_KNEE = {0, 300, 0};
 static constexpr u32 PLATFORMS = ET_CUSTOM | ET_SIMPLEPHYSIC | ET_COMPOSITEPHYSIC; // lifts, boats and bridges
 
 // With less than that room to each side. In a doorway he may touch the jamb on the way: his feelers lead him past it. On level ground a bed

@@ -248,7 +248,6 @@ static f32 FindGround(const QVec3& from) {
 	return ground.end.y;
 }
 
-static constexpr QVec3 KNEE = {0, 600, 0};
 static constexpr f32 EDGE = 400;
 
 // Whether the ground lies deeper there than a step goes down.

@@ -175,7 +175,7 @@ TraceResult TObstacleSensor::FindWay(CActor& actor, const QVec3& start, const QV
 static bool LeavesNoRoom(const CActor& actor, CEntity& other, const QVec3& push, const QVec3& wish) {
 	static constexpr f32 WIDTH = 400, AHEAD = 1200, NEXT_ONE = 850;             // WIDTH: half a body
 	static constexpr BBox BODY = {{-WIDTH, 330, -WIDTH}, {WIDTH, 1000, WIDTH}}; // above steps
-	static constexpr QVec3 KNEE = {0, 600, 0}, LEDGE = {0, 400, 0};             // up which he couldn't step again
+	static constexpr QVec3 LEDGE = {0, 400, 0};                                 // up which he couldn't step again
 	const CMonster* person = other.m_dwType & (ET_ACTOR | ET_PLAYER) ? other.GetMonster() : nullptr;
 	if (!person || (other.m_dwType == ET_PLAYER && IsEnemyParty(i32(person->m_nParty), i32(actor.m_nParty)))) {
 		return false;

@@ -18,7 +18,6 @@
 using Corners = std::array<QVec3, 4>;
 
 static TraceResult TraceStep(const QVec3& from, const QVec3& to) {
-	static constexpr QVec3 KNEE = {0, 600, 0};
 	static constexpr BBox BODY = {{-200, 0, -200}, {200, 0, 200}}; // thinner than he is, so that it begins beside what he touches
 	const QVec3 start = from + KNEE, end = to + KNEE;
 	TraceResult way = FreshTraceResult(end);

@@ -43,7 +43,6 @@ static constexpr f32 STEP = 350;
 
 // Whether the level's ground rises or falls by more than a step at once on the straight way to a node.
 static bool IsStepBetween(const QVec3& here, const QVec3& node, bool rises) {
-	static constexpr QVec3 KNEE = {0, 600, 0}, FROM_NODE_TO_KNEE = {0, 300, 0};
 	static constexpr f32 STRIDE = 250;
 	const QVec3 from = here + KNEE, way = node + FROM_NODE_TO_KNEE - from;
 	const i32 count = i32(VectorLength(way) / STRIDE);
