@@ -21,6 +21,7 @@ static CDoor* GetDoor(CEntity* entity) {
 	return entity && IsDoorEntity(*entity) ? static_cast<CDoor*>(entity) : nullptr;
 }
 
+// Who is through a door leaves it to the next one, instead of waiting for him behind it.
 static bool IsBehind(const QVec3& door, const QVec3& place, const QVec3& next) {
 	static constexpr f32 DOORWAY = 400;
 	return LevelDistance(place, door) > DOORWAY && Dot(next - place, door - place) < 0;
@@ -53,16 +54,23 @@ static bool GoesTheSameWay(const QVec3& place, const QVec3& next, CDoor& door) {
 	       (Dot(passer->m_vVelocity, door.m_vCentre - place) > 0 || Dot(passer->m_vVelocity, next - place) > 0);
 }
 
-// Who is through a door leaves it to the next one, instead of waiting for him behind it. Nobody waits inside a figure of a scene.
-EStopKind CTAIBaseBehavior::NeedStop() {
+// Whether he stands still until others are through the doorway to which his path leads.
+static bool MustLetOthersThrough(CActor& actor, const QVec3& next, CDoor& door, bool hasWaited) {
 	static constexpr f32 STOREY = 2000; // in the cellar below the door he would block the stairs to it
+	const QVec3 &here = actor.origin, &middle = door.m_vCentre;
+	const bool isBefore =
+		std::fabs(here.y - middle.y) < STOREY && LevelDistance(here, middle) < door.m_fPassRadius && !IsBehind(middle, here, next);
+	if (!isBefore || door.RequestPassage(&actor, hasWaited) || GoesTheSameWay(here, next, door)) {
+		return false;
+	}
+	return !actor.StandsInFigure() && !StandsBeforeLeafOfOther(here, door); // there he would be in the way himself
+}
+
+EStopKind CTAIBaseBehavior::NeedStop() {
 	static constexpr f32 PATIENCE = 2;
-	CDoor* door = m_pPath ? GetDoor(m_pPath->m_Door.Get()) : nullptr;
-	const QVec3& here = m_pActor->origin;
 	const bool hasWaited = m_flWaitsSince > 0 && g_fAITime - m_flWaitsSince > PATIENCE;
-	if (door && std::fabs(here.y - door->m_vCentre.y) < STOREY && LevelDistance(here, door->m_vCentre) < door->m_fPassRadius &&
-	    !IsBehind(door->m_vCentre, here, m_pCurrent->pos) && !door->RequestPassage(m_pActor, hasWaited) &&
-	    !GoesTheSameWay(here, m_pCurrent->pos, *door) && !m_pActor->StandsInFigure() && !StandsBeforeLeafOfOther(here, *door)) {
+	CDoor* door = m_pPath ? GetDoor(m_pPath->m_Door.Get()) : nullptr;
+	if (door && MustLetOthersThrough(*m_pActor, m_pCurrent->pos, *door, hasWaited)) {
 		return ESK_STOP_AND_HOLD;
 	}
 	if (NeedStopForDirection() || NeedStopForDoorWait() || MustFallBehind(*m_pActor, m_pCurrent->pos - m_pActor->origin)) {
