@@ -1,4 +1,7 @@
 // How an actor walks along a path: from node to node, within the time for each.
+//
+// MoveAlongPath takes him a step towards m_pCurrent, and PassNode goes on to the next node when he has reached that one. He cuts corners, but
+// comes to the node itself before steps and gaps, round the end of a wall, and on his way through a doorway (IsNodeReached).
 #include <algorithm>
 
 #include "engine/math/angles.h"

@@ -1,4 +1,15 @@
-// When an actor searches his way again, and how he comes round a wall or past an obstacle that the navigation graph doesn't know.
+// When an actor looks for another way, and what helps who can't get on.
+//
+// PathNotActual tells the reasons for another way. Two clocks run for who can't get on: m_flBlockedSince since something stops his steps, and
+// m_flHeldUpFor since he was 30 cm away from here. What helps him comes one after the other:
+//
+//   blocked for 0.25 s   he comes to the node itself, instead of cutting the corner (SteerToNode)
+//   held up for 1 s      he goes through people (SteerToPoint), as he does after 2.5 s of steps to and fro
+//   blocked for 1.5 s    he closes the node to everybody for ten seconds, and begins anew at one in his reach (IsNodeOverdue)
+//   held up for 2 s      he goes round the corner of the wall between him and the node (IsHeldUpByCorner)
+//   held up for 5 s      he rests now and then, and walks through crates (RestsBeforeObstacle)
+//
+// On the last, straight steps to a place he takes the path again once (HasMissedDoorway, GoRound), and gives up after 5 s.
 #include <algorithm>
 #include <cmath>
 

@@ -9,8 +9,17 @@
 //   UpdateMovement           what the actor faces
 //   WalkAndShoot             the step itself; false ends the behaviour
 //
-// Without a path SteerToPoint takes him to a point. path_*.cpp, walls_and_ledges.cpp, steering.cpp, looking.cpp and
-// glancing.cpp hold the parts of the engine, and start_rules.cpp the sub-behaviours that all of them start.
+// Without a path SteerToPoint takes him to a point. The parts of the engine, each in a file that begins with its idea:
+//
+//   path_following.cpp       from node to node, and the step towards the next one
+//   steering.cpp             in which direction that leads, past what stands in his way
+//   path_stops.cpp           why he stands for a moment: doors, others, turns
+//   path_renewal.cpp         when he looks for another way, and what helps who can't get on
+//   path_jumps.cpp, path_lifts.cpp
+//   walls_and_ledges.cpp     whether he could go straight to a place
+//   looking.cpp, glancing.cpp, questions.cpp
+//
+// start_rules.cpp holds the sub-behaviours that all of them start, and move/way_round_people.h how he passes others.
 #pragma once
 
 #include <limits>
@@ -116,47 +125,22 @@ public:
 	// Turns him there when he can see the point. Some kinds use the flag.
 	virtual bool TurnToPoint(const QVec3& point, bool flag);
 
-	// --- Path following ---
+	// --- The path, see path_following.cpp ---
 	void ReleasePath();
 	void InvalidateNodeDistance() { m_flLinkDistance = -1; }
 	bool IsNodeReached(const TNavNode& node);
-	bool WillLeap() const;
-	bool LeadsToSteps(const TNavNode& node) const;
-	bool LeadsRoundCorner(const TNavNode& node) const;
-	static bool IsBehindWall(const QVec3& here, const TNavNode& node, f32 room = 0);
-	static bool IsBelowLedge(const QVec3& here, const TNavNode& node);
+	bool PassNode(); // goes on to the next node if he has reached the present one, and tells that
 	void ApplyPathStep();
-	bool IsHeldOnLink() const; // comes to m_pCurrent itself, straight along the link
-	bool PassNode();           // does so if he has reached the present node, and tells that
-	bool SkipPassedNode();
 	bool PathFinished() const;
-	bool TakeRepathRequest();
-	bool HasTargetMoved(const QVec3& target); // since the path was planned, too far for it
-	bool IsNodeOverdue();                     // and locks the node then
-	bool FindWayOut();
-	TNavNode* FindNodeAt(const QVec3& place, CEntity* walker) const;       // to which the path to that place leads
-	bool IsCarriedByLift() const;                                          // up or down
-	static bool IsOnPlatform(const QVec3& place, const CEntity& platform); // stands on it there
-	bool IsOnSamePlatform(const QVec3& place) const;                       // he can go there straight
-	bool IsOnLedge(const QVec3& place) const;
-	bool IsBeyondPit(const QVec3& place) const;
-	bool BeginsBehindWall();
-	bool IsHeldUpByCorner();
-	void ShortenWayOut();
-	// For who is held up on his last, straight steps: takes the path again, once.
-	bool GoRound();
-	bool IsWallBefore(const QVec3& target) const;     // on the straight way there
-	bool GoRoundWallBefore(const QVec3& target);      // the same for who is to begin those steps
-	bool HasMissedDoorway(const QVec3& target) const; // and stands at the wall beside it
-	bool IsBlocked() const;
-	static bool LeadsOverEdge(const QVec3& here, const QVec3& way); // no ground where he will be in a moment
-	bool LeadsOffMovingDeck(const QVec3& place) const;              // over the side of a boat that drives
-	// Has he got nowhere for some seconds? Ask in each frame in which he walks.
-	bool IsHeldUp(const QVec3* goal = nullptr);       // whoever goes straight to a goal must come nearer to it
-	bool StepsToAndFro();                             // the same for who does get on, but back again
-	CEntity* GetOccupant(const TNavNode& node) const; // who else has taken it; null for his enemy
-	bool IsBeyondLink() const;
-	bool IsOnOtherLevel() const; // than his link
+	void UpdateNodeTime();
+	// With the flag he also turns his body and his aim, towards the enemy if he sees him.
+	bool MoveAlongPath(bool face);
+	// MoveAlongPath while there is a node to go to, and CheckStuckTimeout. False ends the behaviour.
+	bool WalkOn();
+	bool WalkAndShoot(); // the same, with a frame of the attack brain
+	bool UpdateDuckForPassage();
+
+	// --- Plans, see path_renewal.cpp ---
 	// False for null, which changes nothing.
 	bool TakeGoal(TNavNode* goal) {
 		m_pMoveGoal = goal ? goal : m_pMoveGoal;
@@ -183,24 +167,47 @@ public:
 	bool PlanFromNode();
 	// Upright, and with a battle cry unless he is wounded.
 	void StartCharge();
-	// With the flag he also turns his body and his aim, towards the enemy if he sees him.
-	bool MoveAlongPath(bool face);
-	EStopKind NeedStop();
-	bool NeedStopForDirection() const;
-	bool NeedStopForDoorWait();
-	EStopKind NeedStopForOccupied(CEntity** occupant);
+
+	// --- Why he looks for another way, and what helps who can't get on, see path_renewal.cpp ---
+	bool TakeRepathRequest();
+	bool HasTargetMoved(const QVec3& target); // since the path was planned, too far for it
+	bool IsNodeOverdue();                     // and locks the node then
+	bool IsBeyondLink() const;
+	bool IsOnOtherLevel() const; // than his link
+	bool FindWayOut();
+	// For who is held up on his last, straight steps: takes the path again, once.
+	bool GoRound();
+	bool GoRoundWallBefore(const QVec3& target);      // the same for who is to begin those steps
+	bool HasMissedDoorway(const QVec3& target) const; // and stands at the wall beside it
+	bool IsBlocked() const;
+	// Has he got nowhere for some seconds? Ask in each frame in which he walks.
+	bool IsHeldUp(const QVec3* goal = nullptr); // whoever goes straight to a goal must come nearer to it
 	bool CheckStuckTimeout();
-	// MoveAlongPath while there is a node to go to, and CheckStuckTimeout. False ends the behaviour.
-	bool WalkOn();
-	bool WalkAndShoot(); // the same, with a frame of the attack brain
 	void UpdateStopTimeout(bool stopped);
 	bool HasWaitedLong(bool stopped);
-	bool UpdateDuckForPassage();
+
+	// --- What stops him, or takes him over a gap, see path_stops.cpp, path_jumps.cpp and path_lifts.cpp ---
+	EStopKind NeedStop();
+	CEntity* GetOccupant(const TNavNode& node) const; // who else has taken it; null for his enemy
 	void UpdateJumps();
 	void DoJump();
-	void MarkClimbLink();
-	void UpdateNodeTime();
-	void UpdateJumpAllowed();       // call it after a change of that setting
+	void UpdateJumpAllowed();                          // call it after a change of that setting
+	bool IsCarriedByLift() const;                      // up or down
+	bool LeadsOffMovingDeck(const QVec3& place) const; // over the side of a boat that drives
+
+	// --- What lies between him and a place, see walls_and_ledges.cpp ---
+	static bool IsBehindWall(const QVec3& here, const TNavNode& node, f32 room = 0);
+	bool IsWallBefore(const QVec3& target) const;                   // on the straight way there
+	static bool LeadsOverEdge(const QVec3& here, const QVec3& way); // no ground where he will be in a moment
+	// Whether his body passes there in a straight line; the enemy counts as free. The types are those of entities in the way.
+	bool CanWalkStraight(const QVec3& to, u32 types, f32 leastFraction) const;
+	// Asked on the last link by who has a place to go to. Behind a wall it can be nearer than the end of the path.
+	bool CanLeavePath(const QVec3& target) const;
+	static bool IsOnPlatform(const QVec3& place, const CEntity& platform); // stands on it there
+	bool IsOnSamePlatform(const QVec3& place) const;                       // he can go there straight
+	TNavNode* FindNodeAt(const QVec3& place, CEntity* walker) const;       // to which the path to that place leads
+
+	// --- His body ---
 	bool IsPointApproached() const; // whether ApplyMoveDirection holds the body
 	f32 GetWayOfBody(const QVec3& point) const;
 	f32 GetGaitSpeed() const; // that of his animation: he may stand still
@@ -224,17 +231,10 @@ public:
 	void UpdateMovement();
 	void UpdateMovementOfGait(); // the same, but with some gaits he can only look ahead
 	bool SteerToNode(const TNavNode& node);
-	static constexpr f32 BACK_TO_LINK = 600;                       // how far ahead he comes back to it
-	QVec3 GetPlaceOnLink(const QVec3& place, f32 ahead = 0) const; // the nearest one, or that far from it
-	bool SteerBackToLink();
 	bool SteerToPoint(const QVec3& point); // false without a direction
 	void SelectDirection(f32 moveYaw);
 	bool GaitLeadsThere() const; // in the direction of movement
-	EMoveDir BipedDirection(f32 delta, f32 margin);
 	EMoveDir CrabDirection(f32 delta);
-	EMoveDir HumanDirection(f32 delta);
-	void SmoothingControl(EMoveDir raw, EMoveDir* direction);
-	void TurnLegsToMove(f32 moveYaw);
 	void ApplyMoveDirectionBits();
 
 	// --- Looking ---
@@ -248,16 +248,10 @@ public:
 	void ResetMoveState(); // prepares a glance
 	void SetGlancePause(f32 seconds);
 	void TurnToVisibleAlarm(); // to steps, shots and harm
-	// A trace from the actor's eye.
-	bool IsPointSeen(const QVec3& point);
 
 	// --- Questions that several behaviours ask ---
 	bool IsOnEnemyFireLine();
 	bool CanReachEnemyDirectly();
-	// Whether his body passes there in a straight line; the enemy counts as free. The types are those of entities in the way.
-	bool CanWalkStraight(const QVec3& to, u32 types, f32 leastFraction) const;
-	// Asked on the last link by who has a place to go to. Behind a wall it can be nearer than the end of the path.
-	bool CanLeavePath(const QVec3& target) const;
 	bool AreActorAndEnemyOnNodes();
 	bool IsLongRun(); // needs a path
 	bool IsAttackBlockedTooLong();
@@ -361,12 +355,79 @@ public:
 	i32 m_nClimbFrom = -1;
 
 protected:
-	void SetMoveBit(); // that of m_eMoveDir
+	void SetMoveBit();                                             // that of m_eMoveDir
+	QVec3 GetPlaceOnLink(const QVec3& place, f32 ahead = 0) const; // the nearest one, or that far from it
 	// Only the values of this class.
 	void ArchiveMovement(CMedia& media);
 
 private:
 	void SetState(u32 bits, bool on) { SetBits(m_dwState, bits, on); }
+
+	// --- Following the path ---
+	const TNavNode* GetNextNode() const; // the one after m_pCurrent
+	void EnterLink();
+	void MarkClimbLink();
+	bool SkipPassedNode();
+	void ShortenWayOut();
+	bool IsHeldOnLink() const; // comes to m_pCurrent itself, straight along the link
+	bool LeadsToSteps(const TNavNode& node) const;
+	bool LeadsRoundCorner(const TNavNode& node) const;
+	bool PassesSomebody();
+	bool SteerAlongPath();
+	void FaceEnemyOrWay();
+	void FaceWhileRushing(f32 straight);
+
+	// --- Steering ---
+	static constexpr f32 BACK_TO_LINK = 600; // how far ahead he comes back to it
+	bool SteerBackToLink();
+	bool WillLeap() const;
+	bool IsEnemyRecent() const;
+	bool WantsOtherDirMode(bool glances);
+	void ChooseDirMode(bool seesAlarm);
+	EMoveDir BipedDirection(f32 delta, f32 margin);
+	EMoveDir HumanDirection(f32 delta);
+	void SmoothingControl(EMoveDir raw, EMoveDir* direction);
+	void TurnLegsToMove(f32 moveYaw);
+	bool IsDirectionAllowed() const; // depends on the kind of his body
+
+	// --- Stops ---
+	bool NeedStopForDirection() const;
+	bool NeedStopForDoorWait();
+	EStopKind NeedStopForOccupied(CEntity** occupant);
+	EStopKind WaitForOccupant();
+
+	// --- Another way ---
+	bool HasGoneAstray();
+	bool IsPushedRoundCorner() const;
+	bool BeginsBehindWall();
+	bool IsHeldUpByCorner();
+	void NoteProgress(bool walks);
+	bool StepsToAndFro(); // like IsHeldUp, for who does get on, but back again
+	bool MeetsFurniture() const;
+	bool RestsBeforeObstacle();
+	f32 GetFullTurnTime() const; // in seconds, for his legs
+
+	// --- Walls and ledges ---
+	static bool IsBelowLedge(const QVec3& here, const TNavNode& node);
+	bool IsOnLedge(const QVec3& place) const;
+	bool IsBeyondPit(const QVec3& place) const;
+
+	// --- Jumps ---
+	bool WantsToJump();
+	void BeginJumpRun();
+
+	// --- Lifts and boats ---
+	static bool LeadsUpByLift(const TNavNode& from, const TNavNode& to);
+	static bool IsShunned(const TNavLink& link);
+	const TNavNode* GetLiftNode() const;
+	void WaitForLift();
+	bool StaysOnMovingLift();
+	bool IsLiftComingDown(const TNavNode*& wayOut) const;
+	bool IsPlatformAway() const;
+	void ShunLift();
+
+	// --- Looking ---
+	bool IsPointSeen(const QVec3& point); // a trace from the actor's eye
 	void SetLookPoint(const QVec3& point);
 	void LookAtKnownEnemy();
 	void LookAtVisibleAlarm();
@@ -381,33 +442,7 @@ private:
 	bool EndGlance(bool seesEnemy, f32 leastPause);
 	void TakeGlancePosture();
 	void Face(const QVec3& point);
-	bool IsEnemyRecent() const;
-	bool WantsOtherDirMode(bool glances);
-	void ChooseDirMode(bool seesAlarm);
-	void EnterLink();
-	bool HasGoneAstray();
-	bool IsPushedRoundCorner() const;
-	bool MeetsFurniture() const;
-	bool RestsBeforeObstacle();
-	const TNavNode* GetNextNode() const;
-	static bool LeadsUpByLift(const TNavNode& from, const TNavNode& to);
-	static bool IsShunned(const TNavLink& link);
-	const TNavNode* GetLiftNode() const;
-	void WaitForLift();
-	bool StaysOnMovingLift();
-	bool IsLiftComingDown(const TNavNode*& wayOut) const;
-	bool IsPlatformAway() const;
-	void ShunLift();
-	bool PassesSomebody();
-	bool SteerAlongPath();
-	void FaceEnemyOrWay();
-	void NoteProgress(bool walks);
-	void FaceWhileRushing(f32 straight);
-	EStopKind WaitForOccupant();
-	bool WantsToJump();
-	void BeginJumpRun();
-	bool IsDirectionAllowed() const; // depends on the kind of his body
-	f32 GetFullTurnTime() const;     // in seconds, for his legs
+
 	void ArchivePath(CMedia& media);
 	void DrawPath();
 };
