@@ -36,7 +36,8 @@ public:
 			low[axis] = RoundDown(box.min[axis]);
 			high[axis] = RoundUp(box.max[axis]);
 		}
-		i32 stack[MAX_WAITING] = {0}, top = IsEmpty() ? 0 : 1;
+		i32 stack[MAX_WAITING], top = IsEmpty() ? 0 : 1;
+		stack[0] = 0;
 		while (top > 0) {
 			const i32 next = stack[--top];
 			if (next < 0) {
@@ -65,21 +66,24 @@ public:
 		struct Waiting {
 			f32 enter;
 			i32 next;
-		} stack[MAX_WAITING] = {{0, 0}};
+		} stack[MAX_WAITING];
+		stack[0] = {0, 0};
 		i32 top = IsEmpty() ? 0 : 1;
 		while (top > 0) {
-			const Waiting first = stack[--top];
+			// Read one by one, as they were written: the processor would have to wait for both together.
+			const f32 entered = stack[--top].enter;
+			const i32 next = stack[top].next;
 			const f32 end = f32(limit) + 0x1p-20f;
-			if (first.enter > end) {
+			if (entered > end) {
 				continue;
 			}
-			if (first.next < 0) {
-				if (Crosses(bounds[size_t(~first.next)], start, way, inverse, half, limit)) {
-					visit(~first.next);
+			if (next < 0) {
+				if (Crosses(bounds[size_t(~next)], start, way, inverse, half, limit)) {
+					visit(~next);
 				}
 				continue;
 			}
-			const Node& node = nodes[size_t(first.next)];
+			const Node& node = nodes[size_t(next)];
 			Float4 enter;
 			const i32 others = top;
 			for (u32 met = ray.Meet(node, end, enter); met; met &= met - 1) {
@@ -108,16 +112,16 @@ private:
 
 	// The way in single precision, and wide enough for what that loses.
 	struct Ray {
-		f32 low[3], high[3]; // how far the least and the greatest side of a box may lie beyond the start
-		f32 inverse[3];
+		Float4 low[3], high[3]; // how far the least and the greatest side of a box may lie beyond the start, repeated four times
+		Float4 inverse[3];
 
 		Ray(const Vec& start, const Vec& way, const Vec& half) {
 			static constexpr f64 SHORTEST = 1e-25;
 			const f64 slack = (MaxAbs(start) + MaxAbs(way) + MaxAbs(half)) * 0x1p-21;
 			for (i32 axis = 0; axis < 3; axis++) {
-				low[axis] = f32(start[axis] + half[axis] + slack);
-				high[axis] = f32(start[axis] - half[axis] - slack);
-				inverse[axis] = std::fabs(way[axis]) < SHORTEST ? f32(1 / SHORTEST) : f32(1 / way[axis]);
+				low[axis] = Float4{} + f32(start[axis] + half[axis] + slack);
+				high[axis] = Float4{} + f32(start[axis] - half[axis] - slack);
+				inverse[axis] = Float4{} + (std::fabs(way[axis]) < SHORTEST ? f32(1 / SHORTEST) : f32(1 / way[axis]));
 			}
 		}
 
