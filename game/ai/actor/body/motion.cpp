@@ -225,15 +225,17 @@ void CActor::LetPlayersThrough() {
 
 static constexpr f32 PASSES = 500; // who is faster doesn't stand
 
-// Doesn't count who only passes by or is hidden, nor a player who presses against a door there: he would be thrown to and fro.
+// A player who presses against a door.
+static bool PressesOn(const CMonster& creature) {
+	return creature.m_dwType == ET_PLAYER && creature.m_pShadow && GetGameTime() < creature.m_pShadow->m_nInputUntil;
+}
+
+// Doesn't count who only passes by or is hidden, nor a player who presses on: he would be thrown to and fro.
 static bool StandsAt(const CMonster& creature, const QVec3& place) {
 	static constexpr f32 INSIDE = 400, HIGH = 1000; // HIGH: he may lie on a crate
 	const QVec3 way = creature.origin - place;
-	if (creature.m_dwType == ET_PLAYER && creature.m_pShadow && GetGameTime() < creature.m_pShadow->m_nInputUntil) {
-		return false;
-	}
 	return std::fabs(way.x) < INSIDE && std::fabs(way.z) < INSIDE && std::fabs(way.y) < HIGH &&
-	       VectorLength(creature.m_vVelocity) < PASSES && !(creature.dwFlags & EF_HIDDEN);
+	       VectorLength(creature.m_vVelocity) < PASSES && !(creature.dwFlags & EF_HIDDEN) && !PressesOn(creature);
 }
 
 bool CActor::AIR_IsPlaceTaken(const QVec3& place) const {
@@ -242,7 +244,7 @@ bool CActor::AIR_IsPlaceTaken(const QVec3& place) const {
 	}
 	for (i32 slot : g_pAIManager->m_Monsters) {
 		CMonster& other = *g_pAIManager->m_Monsters[slot];
-		if (&other != this && !other.IsDying() && StandsAt(other, place)) {
+		if (&other != this && StandsAt(other, place) && !other.IsDying()) {
 			return true;
 		}
 	}

@@ -70,11 +70,12 @@ bool MustFallBehind(const CActor& actor, const QVec3& way) {
 	static constexpr f32 INSIDE = 500, ABREAST = 250, WALKS = 500, SAME_PACE = 0.7f;
 	const QVec3 ahead = Normalized({way.x, 0, way.z});
 	const f32 pace = std::max(SAME_PACE * actor.m_flVelocity, WALKS);
+	const QVec3& start = GetFrameStart(actor);
 	bool isBehind = false;
 	ForOthers(actor, [&](const CMonster& other) {
-		const QVec3 apart = GetFrameStart(other) - GetFrameStart(actor);
+		const QVec3 apart = GetFrameStart(other) - start;
 		const f32 lead = Dot(apart, ahead) + (other.dwNumber < actor.dwNumber ? ABREAST : -ABREAST);
-		isBehind |= std::hypot(apart.x, apart.z) < INSIDE && lead > 0 && Dot(GetOwnVelocity(other), ahead) > pace;
+		isBehind |= lead > 0 && std::hypot(apart.x, apart.z) < INSIDE && Dot(GetOwnVelocity(other), ahead) > pace;
 	});
 	return isBehind;
 }
