@@ -34,7 +34,7 @@ static f32 LeadingReach(const BBox& box, const QVec3& normal) {
 	       normal.z * (normal.z < 0 ? box.max.z : box.min.z);
 }
 
-// Clips the move against the six sides of a box. Their normals point outwards.
+// Clips the move against the six sides of a box. Their normals point outwards, and their codes aren't needed.
 static void ClipMove(const TraceRequest& request, TraceResult& result, const QVec3& start, const QVec3& end, const QPlane (&sides)[6]) {
 	const QPlane* lead = nullptr;
 	f32 enter = -1, leave = 1;
@@ -72,10 +72,12 @@ static void ClipMove(const TraceRequest& request, TraceResult& result, const QVe
 		return;
 	}
 	if (lead) {
+		QPlane plane = *lead;
+		PlaneSignBits(plane);
 		result.fraction = std::max(enter, 0.0f);
-		result.normal = lead->normal;
-		result.planeDistance = lead->distance;
-		result.planeCode = lead->code;
+		result.normal = plane.normal;
+		result.planeDistance = plane.distance;
+		result.planeCode = plane.code;
 		result.surface = 0;
 	}
 	result.end = result.fraction == 1 ? end : start + (end - start) * result.fraction;
@@ -83,8 +85,8 @@ static void ClipMove(const TraceRequest& request, TraceResult& result, const QVe
 
 void TraceBoxAgainstBox(const TraceRequest& request, TraceResult& result, const BBox& target) {
 	const QPlane sides[6] = {
-		{{1, 0, 0}, -target.max.x, 0},  {{-1, 0, 0}, target.min.x, 1},  {{0, 1, 0}, -target.max.y, 8},
-		{{0, -1, 0}, target.min.y, 10}, {{0, 0, 1}, -target.max.z, 16}, {{0, 0, -1}, target.min.z, 20},
+		{{1, 0, 0}, -target.max.x}, {{-1, 0, 0}, target.min.x}, {{0, 1, 0}, -target.max.y},
+		{{0, -1, 0}, target.min.y}, {{0, 0, 1}, -target.max.z}, {{0, 0, -1}, target.min.z},
 	};
 	ClipMove(request, result, *request.start, *request.end, sides);
 }
@@ -105,9 +107,6 @@ void TraceOrientedBox(const TraceRequest& request, TraceResult& result, const QV
 	for (i32 axis = 0; axis < 3; axis++) {
 		sides[axis * 2] = {axes[axis], -Component(box.max, axis)};
 		sides[axis * 2 + 1] = {-axes[axis], Component(box.min, axis)};
-	}
-	for (QPlane& side : sides) {
-		PlaneSignBits(side);
 	}
 	ClipMove(request, result, start, end, sides);
 }
