@@ -9,6 +9,7 @@
 #include "bench/timing.h"
 #include "engine/client_effects.h"
 #include "engine/math/vector.h"
+#include "engine/skip_bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/means_of_death.h"
 #include "game/core/tagged_memory.h"
@@ -67,7 +68,7 @@ void MeasureShots() {
 		for (const QVec3& direction : hall.directions) {
 			TraceResult result = {};
 			const QVec3 end = start + direction * 100000;
-			hall.em.Trace(&result, shooter, ET_ANY, &start, &end, &line, 2);
+			hall.em.Trace(&result, shooter, ET_ANY, &start, &end, &line, LETS_SHOTS_PASS);
 		}
 	});
 	const TShotValues values = {.damage = 25, .force = 250, .hitEffect = EFX_BULLET_HIT, .range = 100000, .meansOfDeath = MOD_MP40};
@@ -131,7 +132,7 @@ void MeasureSoldiers() {
 			const QVec3 end = shot.m_vOrigin + shot.m_vDirection * shot.m_Values.range;
 			const BBox line = {};
 			TraceResult result = {};
-			hall.em.Trace(&result, shot.m_Owner.Get(), ET_ANY, &shot.m_vOrigin, &end, &line, 2);
+			hall.em.Trace(&result, shot.m_Owner.Get(), ET_ANY, &shot.m_vOrigin, &end, &line, LETS_SHOTS_PASS);
 			count++;
 		}
 		traces += Lap();

@@ -1,6 +1,7 @@
 // Speed of the host's world: traces, contacts and distances, in the sample level and in a large one.
 #include "host/world/world.h"
 #include "bench/large_level.h"
+#include "engine/skip_bits.h"
 #include "engine/sys_timer.h"
 #include "host/recorder.h"
 #include "host/world/model_store.h"
@@ -65,14 +66,16 @@ static void MeasureLevel(const char* name, const std::string& text) {
 	}
 	const BBox none;
 	WorldContact contacts[64];
-	Measure("sweep of a body", 1000, [&](i32 i) { world.Trace(&result, &ways[size_t(i)].start, &ways[size_t(i)].end, &BODY, 0x44); });
-	Measure("ray", 1000, [&](i32 i) { world.Trace(&result, &ways[size_t(i)].start, &ways[size_t(i)].end, &none, 1); });
-	Measure("rooms only", 1000, [&](i32 i) { world.Trace(&result, &ways[size_t(i)].start, &ways[size_t(i)].end, &none, 0x10000); });
+	Measure("sweep of a body", 1000, [&](i32 i) {
+		world.Trace(&result, &ways[size_t(i)].start, &ways[size_t(i)].end, &BODY, LETS_WALKERS_PASS | LETS_ACTORS_PASS);
+	});
+	Measure("ray", 1000, [&](i32 i) { world.Trace(&result, &ways[size_t(i)].start, &ways[size_t(i)].end, &none, LETS_SIGHT_PASS); });
+	Measure("rooms only", 1000, [&](i32 i) { world.Trace(&result, &ways[size_t(i)].start, &ways[size_t(i)].end, &none, TRACE_ROOMS); });
 	Measure("contacts of a resting crate", 1000, [&](i32 i) {
 		const QVec3 half = {250, 250, 250};
 		QMatrix4 at = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {ways[size_t(i)].start.x, 249, ways[size_t(i)].start.z, 1}}};
 		i32 query = world.CollideBox(&half, &at, nullptr, 256, 0, 0, 1);
-		world.CollideBox(&half, &at, contacts, 64, 8, query, 0);
+		world.CollideBox(&half, &at, contacts, 64, LETS_PHYSICS_PASS, query, 0);
 		world.EndCollide();
 	});
 	Measure("contacts of a standing creature", 1000, [&](i32 i) {

@@ -3,6 +3,7 @@
 #include "game/creatures/actor_move.h"
 
 #include "engine/math/angles.h"
+#include "engine/skip_bits.h"
 #include "game/core/game_cvars.h"
 #include "game/core/must.h"
 #include "game/entities/entity.h"
@@ -18,7 +19,7 @@ static constexpr f32 LANDING_LOCK = 0.1f;
 static constexpr f32 GROUND_REACH = 10;
 static constexpr f32 DEAD_MINNORMAL = 0.98f; // dead actors slide off anything steeper
 static constexpr f32 MAX_PITCH = 80;
-static constexpr i32 WALK_MASK = 0x44;
+static constexpr i32 WALK_MASK = LETS_WALKERS_PASS | LETS_ACTORS_PASS;
 
 static f32 HorizontalLength(const QVec3& v) {
 	return VectorLength({v.x, 0, v.z});

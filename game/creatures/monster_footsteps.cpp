@@ -1,5 +1,6 @@
 // The steps of a creature, as announced by its animations: their sound, and what they stir up.
 #include "engine/game_import.h"
+#include "engine/skip_bits.h"
 #include "engine/world.h"
 #include "game/core/game_cvars.h"
 #include "game/creatures/monster.h"
@@ -54,7 +55,7 @@ static TraceResult TraceLevel(const QVec3& foot, f32 from, f32 to, i32 mask) {
 
 void CMonster::CastStepEffect(const QVec3& foot) {
 	static constexpr QVec3 UP = {0, 1, 0};
-	static constexpr i32 SKY = 0x2, GROUND = 0x44, WEATHER = 0x1;
+	static constexpr i32 WEATHER = 0x1;
 	if (!g_pEffMgr) {
 		return;
 	}
@@ -67,13 +68,13 @@ void CMonster::CastStepEffect(const QVec3& foot) {
 		return;
 	}
 	if (gm->pConsole->GetVariableInt("cl_fx_weather") & WEATHER) {
-		const TraceResult sky = TraceLevel(foot, 300, 10000000, SKY);
+		const TraceResult sky = TraceLevel(foot, 300, 10000000, LETS_SHOTS_PASS);
 		if (!sky.startSolid && !sky.allSolid && sky.fraction >= 1) {
 			cast("sys_rain_footsteps", foot, UP);
 			return;
 		}
 	}
-	const TraceResult ground = TraceLevel(foot, 600, -300, GROUND);
+	const TraceResult ground = TraceLevel(foot, 600, -300, LETS_WALKERS_PASS | LETS_ACTORS_PASS);
 	CPhysicSurfaces* surfaces = g_pPhysicThread ? g_pPhysicThread->m_pSurfaces : nullptr;
 	if (ground.startSolid || ground.fraction >= 1 || !surfaces) {
 		return;

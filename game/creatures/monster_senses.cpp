@@ -6,13 +6,13 @@
 
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
+#include "engine/skip_bits.h"
 #include "game/core/ai_timer.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
 
 static constexpr i32 POINTS = i32(std::size(VISIBILITY_POINTS)) - 1;
-static constexpr i32 SIGHT_MASK = 1;
 static constexpr BBox SIGHT = {{-20, -20, -20}, {20, 20, 20}};
 
 void CMonster::NextTargetPoint(i32* iterator) {
@@ -56,7 +56,7 @@ static const CEntity* GetFoughtPlayer(CEntity* target) {
 
 void CMonster::TraceSight(TraceResult& result, const QVec3& start, const QVec3& end, CEntity* goal) {
 	g_nAITraces++;
-	TraceRequest request{&result, &start, &end, &SIGHT, SIGHT_MASK};
+	TraceRequest request{&result, &start, &end, &SIGHT, LETS_SIGHT_PASS};
 	request.filter.ignored = this;
 	request.filter.alsoIgnored = GetFoughtPlayer(goal);
 	request.filter.skipAroundStart = true; // friends may stand inside one another, but must still see walls
@@ -67,7 +67,7 @@ void CMonster::TraceSight(TraceResult& result, const QVec3& start, const QVec3& 
 // Whether this thing alone keeps the viewer from seeing that point of the target.
 static bool IsHiddenBehind(const CEntity& cover, CEntity& target, const CMonster& viewer, const QVec3& eye, const QVec3& point) {
 	TraceResult hit{};
-	TraceRequest request{&hit, &eye, &point, &SIGHT, SIGHT_MASK};
+	TraceRequest request{&hit, &eye, &point, &SIGHT, LETS_SIGHT_PASS};
 	request.filter.ignored = &viewer;
 	request.filter.skipAroundStart = true;
 	request.filter.only = &cover;

@@ -10,6 +10,7 @@
 #include "engine/memory_manager.h"
 #include "engine/model.h"
 #include "engine/resources.h"
+#include "engine/skip_bits.h"
 #include "engine/trace_records.h"
 #include "engine/world.h"
 #include "game/core/game_cvars.h"
@@ -80,11 +81,11 @@ static constexpr Setting SETTINGS_BEFORE_MODEL[] = {
 static constexpr Setting SETTINGS_AFTER_MODEL[] = {
 	{"name", nullptr, [](CEntity& entity, CScript& settings) { entity.SetName(ReadQuoted(settings).text, false); }},
 	{"material_name", nullptr, [](CEntity& entity, CScript& settings) { entity.SetMaterial(ReadQuoted(settings).text); }},
-	{"collision_see", nullptr, [](CEntity& entity, CScript&) { AddCollisionBit(entity, 0x1); }},
-	{"collision_fire", nullptr, [](CEntity& entity, CScript&) { AddCollisionBit(entity, 0x2); }},
-	{"collision_walk", nullptr, [](CEntity& entity, CScript&) { AddCollisionBit(entity, 0x4); }},
-	{"collision_physic", nullptr, [](CEntity& entity, CScript&) { AddCollisionBit(entity, 0x8); }},
-	{"collision_randomfire", nullptr, [](CEntity& entity, CScript&) { AddCollisionBit(entity, 0x10); }},
+	{"collision_see", nullptr, [](CEntity& entity, CScript&) { AddCollisionBit(entity, LETS_SIGHT_PASS); }},
+	{"collision_fire", nullptr, [](CEntity& entity, CScript&) { AddCollisionBit(entity, LETS_SHOTS_PASS); }},
+	{"collision_walk", nullptr, [](CEntity& entity, CScript&) { AddCollisionBit(entity, LETS_WALKERS_PASS); }},
+	{"collision_physic", nullptr, [](CEntity& entity, CScript&) { AddCollisionBit(entity, LETS_PHYSICS_PASS); }},
+	{"collision_randomfire", nullptr, [](CEntity& entity, CScript&) { AddCollisionBit(entity, LETS_SOME_SHOTS_PASS); }},
 	{"altmode", "tex_bit", [](CEntity& entity, CScript& settings) { entity.SetTexBits(settings.ReadInt()); }},
 	{"trace_water", nullptr, [](CEntity& entity, CScript&) { entity.m_dwState |= ESB_TRACE_WATER; }},
 };

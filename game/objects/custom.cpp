@@ -7,6 +7,7 @@
 #include "engine/math/box.h"
 #include "engine/model.h"
 #include "engine/render.h"
+#include "engine/skip_bits.h"
 #include "engine/stream/media.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/bits.h"
@@ -43,12 +44,11 @@ CCustom::~CCustom() {
 
 // The level object itself is the model.
 void CCustom::ReadPropertiesFromScript(CScript* settings, IModel* object) {
-	static constexpr i32 PASSES_SIGHT_AND_FIRE = 0x3;
 	m_pModel = object;
 	CEntity::ReadPropertiesFromScript(settings, object);
 	if (settings->FindKeyword("ladder", true)) {
 		g_pEM->AddEntityToLists(this, RLB_LADDER);
-		SetPhysicSurface(m_nSurface | PASSES_SIGHT_AND_FIRE);
+		SetPhysicSurface(m_nSurface | LETS_SIGHT_PASS | LETS_SHOTS_PASS);
 	}
 	m_bbLastBox = *GetWorldBoxCached();
 	if (!m_pModel) {

@@ -1,4 +1,5 @@
 // Reads level files. data/FORMAT.md describes their form.
+#include "engine/skip_bits.h"
 #include "host/world/level.h"
 #include "host/world/text_lines.h"
 
@@ -12,7 +13,13 @@ static constexpr i32 FIRST_ROOM_ID = 0x0F000000;
 static constexpr struct {
 	const char* name;
 	u32 bit;
-} PASSES[] = {{"see", 1}, {"fire", 2}, {"walk", 4}, {"physics", 8}, {"randomfire", 0x10}, {"storm", 0x20}, {"actors", 0x40}};
+} PASSES[] = {{"see", LETS_SIGHT_PASS},
+              {"fire", LETS_SHOTS_PASS},
+              {"walk", LETS_WALKERS_PASS},
+              {"physics", LETS_PHYSICS_PASS},
+              {"randomfire", LETS_SOME_SHOTS_PASS},
+              {"storm", LETS_STORMS_PASS},
+              {"actors", LETS_ACTORS_PASS}};
 
 namespace {
 

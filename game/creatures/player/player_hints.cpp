@@ -5,6 +5,7 @@
 #include "engine/client_effects.h"
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
+#include "engine/skip_bits.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/core/bits.h"
@@ -58,13 +59,12 @@ static bool DoesAnyActorBlockAim() {
 // Looking ahead tests everything along a long way, so it is skipped where it can't matter.
 CEntity* CPlayer::FindAimedEntity() {
 	static constexpr f32 ENDLESS = 1e8f;
-	static constexpr i32 PASSED_CONTENTS = 0x12;
 	QVec3 start, direction;
 	GetSightLine(start, direction);
 	const QVec3 end = start + direction * ENDLESS;
 	const BBox point{};
 	TraceResult hit{};
-	g_pEM->Trace(&hit, this, 0xFFFFFFFF, &start, &end, &point, PASSED_CONTENTS);
+	g_pEM->Trace(&hit, this, 0xFFFFFFFF, &start, &end, &point, LETS_SHOTS_PASS | LETS_SOME_SHOTS_PASS);
 	return IsTraceHit(hit) ? g_pEM->GetEntityAt(hit.entity) : nullptr;
 }
 
@@ -120,13 +120,12 @@ void CPlayer::UpdateMountHint() {
 // --- Items
 
 CEntity* CPlayer::FindScannedItem() {
-	static constexpr i32 PASSED_CONTENTS = 2;
 	QVec3 start, direction;
 	GetSightLine(start, direction);
 	const QVec3 end = start + direction * m_fScanItemRayLength;
 	const BBox point{};
 	TraceResult hit{};
-	TraceRequest request{&hit, &start, &end, &point, PASSED_CONTENTS, TRK_ITEM_SEARCH};
+	TraceRequest request{&hit, &start, &end, &point, LETS_SHOTS_PASS, TRK_ITEM_SEARCH};
 	request.filter.stateMask = ESB_BLINKING_ITEM;
 	request.filter.radiusFactor = game_physic_item_trace_grow.Float();
 	SweepTraceOverlap(request);

@@ -8,6 +8,7 @@
 #include "engine/game_import.h"
 #include "engine/number_text.h"
 #include "engine/render.h"
+#include "engine/skip_bits.h"
 #include "engine/stream/media.h"
 #include "game/ai/ai_manager.h"
 #include "game/core/game_clock.h"
@@ -197,14 +198,13 @@ void CEmotionSniper::FollowTarget(f32 scale) {
 }
 
 static bool IsVisible(CPlayer& player, const QVec3& eye, CMonster& monster) {
-	static constexpr i32 SIGHT_MASK = 18;
 	static constexpr BBox POINT{};
 	i32 point = -1;
 	for (monster.NextTargetPoint(&point); point != -1; monster.NextTargetPoint(&point)) {
 		QVec3 end;
 		monster.GetOrigin(end, point);
 		TraceResult hit{};
-		TraceRequest request{&hit, &eye, &end, &POINT, SIGHT_MASK};
+		TraceRequest request{&hit, &eye, &end, &POINT, LETS_SHOTS_PASS | LETS_SOME_SHOTS_PASS};
 		request.filter.ignored = &player;
 		request.filter.alsoIgnored = player.m_Owner.Get();
 		SweepTraceOverlap(request);

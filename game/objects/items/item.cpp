@@ -10,6 +10,7 @@
 #include "engine/model.h"
 #include "engine/number_text.h"
 #include "engine/render.h"
+#include "engine/skip_bits.h"
 #include "engine/stream/media.h"
 #include "engine/text.h"
 #include "engine/world.h"
@@ -189,13 +190,12 @@ void CItem::SetOrigin(const QVec3& position) {
 
 // Shots can then hit it too, whatever its settings say.
 void CItem::BecomeSolid() {
-	static constexpr i32 COLLISION_FIRE = 0x2;
 	SetFlags(false, EF_NOT_SOLID);
 	if (room >= 0 && room < g_pEM->m_nRooms) {
 		g_pEM->m_Rooms[room].AddRef(false);
 	}
 	m_bPendingPlacement = true;
-	SetPhysicSurface(m_nSurface & ~COLLISION_FIRE);
+	SetPhysicSurface(m_nSurface & ~LETS_SHOTS_PASS);
 }
 
 // --- What hangs on it

@@ -5,6 +5,7 @@
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
+#include "engine/skip_bits.h"
 #include "engine/world.h"
 #include "game/core/bits.h"
 #include "game/core/game_clock.h"
@@ -57,12 +58,11 @@ struct NearestPieces {
 // Whether the object comes to the storm without getting stuck.
 static bool IsFreeToCome(CPhysic& physic, const QVec3& centre) {
 	static constexpr f32 SHRUNK = 0.9f, WHOLE_WAY = 0.999f;
-	static constexpr i32 PHYSIC_SOLID = 8;
 	const QVec3 end = centre + QVec3{0, 500, 0};
 	const BBox& local = *physic.GetLocalBox();
 	const BBox box = {local.min * SHRUNK, local.max * SHRUNK};
 	TraceResult result{};
-	gm->pWorld->Trace(&result, &physic.origin, &end, &box, PHYSIC_SOLID);
+	gm->pWorld->Trace(&result, &physic.origin, &end, &box, LETS_PHYSICS_PASS);
 	return !result.startSolid && result.fraction >= WHOLE_WAY;
 }
 

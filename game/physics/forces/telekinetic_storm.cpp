@@ -7,6 +7,7 @@
 #include "engine/client_records.h"
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
+#include "engine/skip_bits.h"
 #include "engine/stream/media.h"
 #include "engine/world.h"
 #include "game/core/game_clock.h"
@@ -17,7 +18,6 @@
 #include "game/physics/forces/storm_settings.h"
 #include "game/weapons/shots/radius_damage.h"
 
-static constexpr i32 STORM_SOLID = 0x20; // what its traces can hit
 static constexpr f32 WHOLE_WAY = 0.9999f;
 
 static BBox Cube(f32 half) {
@@ -33,7 +33,7 @@ static TraceResult TraceLevel(const QVec3& from, const QVec3& to, f32 half, i32 
 }
 
 static bool IsWayFree(const QVec3& from, const QVec3& to, f32 half) {
-	const TraceResult result = TraceLevel(from, to, half, STORM_SOLID);
+	const TraceResult result = TraceLevel(from, to, half, LETS_STORMS_PASS);
 	return !result.startSolid && result.fraction >= WHOLE_WAY;
 }
 

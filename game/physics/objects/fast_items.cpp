@@ -5,6 +5,7 @@
 
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
+#include "engine/skip_bits.h"
 #include "engine/world.h"
 #include "game/core/units.h"
 #include "game/physics/library/bodies/body.h"
@@ -60,7 +61,6 @@ static f32 GetReach(dxGeom* geom, const QVec3& normal) {
 }
 
 static void BringBack(const FastItem& item) {
-	static constexpr i32 PHYSIC_SOLID = 8;
 	static constexpr f32 LONGEST_REACH = 200;
 	static constexpr f32 KEPT_OUT = 0.6f;    // the rest is so deep in the wall that the next step finds the contact
 	static constexpr f32 LIMB_KEPT_OUT = 20; // half the thickness of a hand
@@ -69,7 +69,7 @@ static void BringBack(const FastItem& item) {
 	const QVec3 direction = Normalized(way), end = item.start + direction * (length + LONGEST_REACH);
 	const BBox line = {};
 	TraceResult wall{};
-	gm->pWorld->Trace(&wall, &item.start, &end, &line, PHYSIC_SOLID);
+	gm->pWorld->Trace(&wall, &item.start, &end, &line, LETS_PHYSICS_PASS);
 	const f32 approach = -Dot(direction, wall.normal);
 	if (wall.startSolid || wall.fraction >= 1 || approach <= 0) {
 		return;

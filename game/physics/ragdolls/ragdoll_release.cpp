@@ -6,6 +6,7 @@
 #include "engine/math/angles.h"
 #include "engine/math/quaternion.h"
 #include "engine/model.h"
+#include "engine/skip_bits.h"
 #include "engine/world.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
@@ -375,11 +376,10 @@ static QVec3 GetCentre(dxBody* body) {
 }
 
 static TraceResult TraceBetween(dxBody* from, dxBody* to) {
-	static constexpr i32 STOPS_PHYSICS = 8;
 	static constexpr BBox LINE = {};
 	const QVec3 start = GetCentre(from), end = GetCentre(to);
 	TraceResult hit{};
-	gm->pWorld->Trace(&hit, &start, &end, &LINE, STOPS_PHYSICS);
+	gm->pWorld->Trace(&hit, &start, &end, &LINE, LETS_PHYSICS_PASS);
 	return hit;
 }
 

@@ -2,6 +2,7 @@
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
+#include "engine/skip_bits.h"
 #include "engine/world.h"
 #include "game/core/game_clock.h"
 #include "game/core/units.h"
@@ -18,9 +19,6 @@
 #include "game/physics/world/stepper.h"
 
 using namespace physics;
-
-// Faces that shots pass are no ground to sound on.
-static constexpr i32 SOUNDING_GROUND = 2;
 
 // The material whose steps are heard on a surface that was hit.
 static i32 GetSoundSurface(const TraceResult& hit) {
@@ -190,7 +188,7 @@ void CMonsterShadow::ProbeGround() {
 			StandOn(*ground, hit);
 		}
 	}
-	GroundRay sound(*m_pEntity, m_Template.groundtraceadd, SOUNDING_GROUND);
+	GroundRay sound(*m_pEntity, m_Template.groundtraceadd, LETS_SHOTS_PASS); // nothing sounds like a grate or net
 	sound.Trace(ground);
 	m_nSurface = IsTraceHit(sound.result) ? GetSoundSurface(sound.result) : i32(SURFACE_BETON);
 }

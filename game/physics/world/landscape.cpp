@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/game_import.h"
+#include "engine/skip_bits.h"
 #include "engine/world.h"
 #include "game/core/units.h"
 #include "game/physics/library/collision/primitives.h"
@@ -17,15 +18,15 @@ static i32 s_nQuery = 0;
 
 static constexpr i32 MAX_QUERY_FACES = 256;
 
-// Which kinds of level geometry a geom of that category touches; 0 means none.
-static i32 GetContentMask(dxGeom* geom) {
+// The skip bits of the faces that a geom of that category passes through; 0 when it touches nothing of the level.
+static i32 GetSkipMask(dxGeom* geom) {
 	switch (dGeomGetCategoryBits(geom)) {
-	case ECLB_GEOM_PLAYER: return 4;
+	case ECLB_GEOM_PLAYER: return LETS_WALKERS_PASS;
 	case ECLB_GEOM_ACTOR:
-	case ECLB_GEOM_HARDACTOR: return 0x44;
+	case ECLB_GEOM_HARDACTOR: return LETS_WALKERS_PASS | LETS_ACTORS_PASS;
 	case ECLB_GEOM_PHYSIC:
 	case ECLB_GEOM_RAGDOLL:
-	case ECLB_GEOM_ITEMS: return 8;
+	case ECLB_GEOM_ITEMS: return LETS_PHYSICS_PASS;
 	default: return 0;
 	}
 }
@@ -56,7 +57,7 @@ static QMatrix4 GetGameTransform(dxGeom* geom) {
 // Asks the host with query(contacts, max, mask), and converts its contacts for the library.
 template <class Query>
 static i32 CollideLandscape(dxGeom* landscape, dxGeom* other, i32 flags, dContactGeom* contacts, i32 skip, f32 normalSign, Query query) {
-	const i32 mask = GetContentMask(other);
+	const i32 mask = GetSkipMask(other);
 	if (mask == 0) {
 		return 0;
 	}

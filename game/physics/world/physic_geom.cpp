@@ -5,6 +5,7 @@
 
 #include "engine/math/box.h"
 #include "engine/model.h"
+#include "engine/skip_bits.h"
 #include "game/core/linked_list.h"
 #include "game/core/units.h"
 #include "game/entities/manager/entity_manager.h"
@@ -215,19 +216,14 @@ void CPhysicGeom::SyncToEntity(CEntity* entity) {
 
 // --- Collision settings
 
-// Bits of an entity's surface word that let others pass.
-static constexpr i32 PASSES_WALKERS = 0x04;
-static constexpr i32 PASSES_PHYSIC = 0x08;
-static constexpr i32 PASSES_ACTORS = 0x40;
-
 void PhysicSetGeomCollideBits(dxGeom* geom, const CEntity* entity, i32 category) {
 	dGeomSetCategoryBits(geom, u32(category));
-	const i32 passes = entity->m_nSurface & (PASSES_WALKERS | PASSES_PHYSIC | PASSES_ACTORS);
+	const i32 passes = entity->m_nSurface & (LETS_WALKERS_PASS | LETS_PHYSICS_PASS | LETS_ACTORS_PASS);
 	if (entity->m_dwType & ET_ITEM) {
 		dGeomSetCollideBits(geom, ECLB_GEOM_PHYSIC | ECLB_GEOM_RAGDOLL | ECLB_GEOM_ITEMS);
-	} else if (passes == (PASSES_WALKERS | PASSES_PHYSIC | PASSES_ACTORS)) {
+	} else if (passes == (LETS_WALKERS_PASS | LETS_PHYSICS_PASS | LETS_ACTORS_PASS)) {
 		dGeomSetCollideBits(geom, ECLB_GEOM_STATIC | ECLB_GEOM_TECHNIC | ECLB_GEOM_OPENDOOR);
-	} else if (passes & PASSES_PHYSIC) {
+	} else if (passes & LETS_PHYSICS_PASS) {
 		dGeomSetCollideBits(geom, ECLB_GEOM_MONSTER | ECLB_GEOM_STATIC | ECLB_GEOM_TECHNIC | ECLB_GEOM_OPENDOOR);
 	} else if (passes) {
 		dGeomSetCollideBits(geom, ECLB_GEOM_ALL & ~ECLB_GEOM_MONSTER);

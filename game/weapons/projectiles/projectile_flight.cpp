@@ -4,6 +4,7 @@
 
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
+#include "engine/skip_bits.h"
 #include "engine/trace_records.h"
 #include "engine/world.h"
 #include "game/ai/navigation/search/goal_criteria.h"
@@ -95,14 +96,13 @@ void CProjectile::FlyOnLauncher() {
 bool CProjectile::SeesTarget(const QVec3& aim) {
 	static constexpr f32 NEAR_SQUARED = 2000 * 2000, SEEN = 0.99f;
 	static constexpr f64 TIME_LEFT = 1.5;
-	static constexpr i32 PASSED_FACES = 0x44;
 	if (VectorLengthSquared(aim - origin) >= NEAR_SQUARED) {
 		m_fTimer = GetGameMoment() + TIME_LEFT;
 		return false;
 	}
 	const QVec3 end = aim + QVec3{0, localBox.max.y - localBox.min.y, 0};
 	TraceResult result{};
-	gm->pWorld->Trace(&result, &origin, &end, &localBox, PASSED_FACES);
+	gm->pWorld->Trace(&result, &origin, &end, &localBox, LETS_WALKERS_PASS | LETS_ACTORS_PASS);
 	g_nAITraces++;
 	return result.fraction > SEEN;
 }

@@ -5,6 +5,7 @@
 #include "engine/client_records.h"
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
+#include "engine/skip_bits.h"
 #include "game/core/means_of_death.h"
 #include "game/creatures/damage_event.h"
 #include "game/creatures/monster.h"
@@ -19,9 +20,8 @@
 static void SweepMeleeBox(TraceResult& result, const CEntity* attacker, const QVec3& start, const QVec3& end) {
 	static constexpr BBox TALL = {{-100, -500, -100}, {100, 100, 100}};
 	static constexpr BBox CUBE = {{-100, -100, -100}, {100, 100, 100}};
-	static constexpr i32 SHOTS_MASK = 2;
 	for (const BBox* box : {&TALL, &CUBE}) {
-		TraceRequest request{&result, &start, &end, box, SHOTS_MASK, TRK_PIERCING_SHOT};
+		TraceRequest request{&result, &start, &end, box, LETS_SHOTS_PASS, TRK_PIERCING_SHOT};
 		request.filter.ignored = attacker;
 		SweepTraceOverlap(request);
 		if (result.entity != NO_ENTITY) {

@@ -1,9 +1,7 @@
 #include "game/weapons/shots/weapon_traces.h"
 
+#include "engine/skip_bits.h"
 #include "game/entities/traces/trace_request.h"
-
-// Bits of an entity's surface word that let shots through.
-enum ShotMask : i32 { SHM_FIRE = 2, SHM_RANDOM_FIRE = 0x10 };
 
 static void TraceWeapon(TraceResult& result, const TraceFilter& filter, const QVec3& start, const QVec3& end, const BBox& box, u32 flags,
                         TraceResult* world) {
@@ -11,7 +9,7 @@ static void TraceWeapon(TraceResult& result, const TraceFilter& filter, const QV
 	                     &start,
 	                     &end,
 	                     &box,
-	                     flags & WTF_RANDOM_FIRE ? SHM_FIRE | SHM_RANDOM_FIRE : SHM_FIRE,
+	                     flags & WTF_RANDOM_FIRE ? LETS_SHOTS_PASS | LETS_SOME_SHOTS_PASS : LETS_SHOTS_PASS,
 	                     flags & WTF_PIERCING ? TRK_PIERCING_SHOT : TRK_SHOT};
 	request.filter = filter;
 	request.worldCopy = world;

@@ -6,6 +6,7 @@
 #include "engine/client_effects.h"
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
+#include "engine/skip_bits.h"
 #include "engine/stream/media.h"
 #include "engine/world.h"
 #include "game/ai/actor/actor.h"
@@ -154,7 +155,7 @@ bool CTAIBTelekineticMain::IsWayFree(const CEntity& enemy) const {
 	static constexpr QVec3 HEAD = {0, 1500, 0};
 	static constexpr BBox THIN = {{-10, -10, -10}, {10, 10, 10}};
 	static constexpr f32 WHOLE = 0.9999f;
-	const TraceResult way = NavTrace(m_pActor->origin + HEAD, enemy.origin + HEAD, THIN, 0x20);
+	const TraceResult way = NavTrace(m_pActor->origin + HEAD, enemy.origin + HEAD, THIN, LETS_STORMS_PASS);
 	return !way.startSolid && way.fraction >= WHOLE;
 }
 

@@ -1,5 +1,6 @@
 // Is the way to the target free, and is no friend near it?
 #include "engine/math/vector.h"
+#include "engine/skip_bits.h"
 #include "engine/trace_records.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/attack_brain/attack_settings.h"
@@ -14,7 +15,6 @@ static BBox CubeOf(f32 halfSize) {
 
 // Moves a box through the level and past entities of those types. Anything that lets shots through is ignored.
 static TraceResult Sweep(const CMonster& owner, const QVec3& from, const QVec3& to, const BBox& box, u32 types = 0xFFFFFFFF) {
-	static constexpr i32 LETS_SHOTS_PASS = 2;
 	TraceResult result{};
 	TraceRequest request{&result, &from, &to, &box, LETS_SHOTS_PASS};
 	request.filter.ignored = &owner;

@@ -5,6 +5,7 @@
 #include "engine/event_args.h"
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
+#include "engine/skip_bits.h"
 #include "engine/trace_records.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/guns/window_sniper.h"
@@ -104,7 +105,7 @@ i32 CTAIBWindowSniper::ReadGroup(const CVarsContainer& words, i32 index) {
 TraceResult CTAIBWindowSniper::TraceBody(const QVec3& from, const QVec3& to) {
 	static constexpr BBox BODY = {{-300, 0, -300}, {300, 1400, 300}};
 	TraceResult way{};
-	g_pEM->TraceEx(&way, m_pActor, from, to, BODY, 4, 1, true);
+	g_pEM->TraceEx(&way, m_pActor, from, to, BODY, LETS_WALKERS_PASS, 1, true);
 	return way;
 }
 

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "engine/math/vector.h"
+#include "engine/skip_bits.h"
 #include "engine/trace_records.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/guns/window_sniper.h"
@@ -65,7 +66,7 @@ bool CTAIBWindowSniper::CanHitEnemyFrom(const QVec3& place) {
 
 TraceResult CTAIBWindowSniper::TraceView(const QVec3& from, const QVec3& to, const BBox& box) const {
 	TraceResult way{};
-	g_pEM->TraceEx(&way, m_pActor, from, to, box, 8, 1, false);
+	g_pEM->TraceEx(&way, m_pActor, from, to, box, LETS_PHYSICS_PASS, 1, false);
 	return way;
 }
 
@@ -164,7 +165,7 @@ bool CTAIBWindowSniper::SearchAlongBase(QVec3& out, const QVec3& start, const QV
 		if (wanted == SearchFor::SHOT) {
 			WeaponTraceLineA(hit, m_pActor, PASSED, place + eye, target, MakeCube(35), WTF_PIERCING | WTF_RANDOM_FIRE);
 		} else {
-			g_pEM->TraceEx(&hit, m_pActor, place + eye, target, MakeCube(35), 1, 1, false);
+			g_pEM->TraceEx(&hit, m_pActor, place + eye, target, MakeCube(35), LETS_SIGHT_PASS, 1, false);
 		}
 		if (IsShotClear(hit, wanted == SearchFor::SHOT)) {
 			out = place;

@@ -1,5 +1,6 @@
 // Passes that give nodes their automatic links.
 #include "engine/game_import.h"
+#include "engine/skip_bits.h"
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/core/timing_scope.h"
 #include "game/editors/navigation/links/link_tools.h"
@@ -55,9 +56,8 @@ static constexpr u16 FLY_LINK = 0x800;    // marks links through the air; unused
 static constexpr i32 MOST_FLY_LINKS = 16; // beyond this number only shorter links are added
 
 static bool CanFly(const QVec3& from, const QVec3& to, const BBox& cube) {
-	static constexpr i32 MASK = 8;
 	TraceResult trace{};
-	g_pEM->TraceEx(&trace, nullptr, from, to, cube, MASK, 1, true);
+	g_pEM->TraceEx(&trace, nullptr, from, to, cube, LETS_PHYSICS_PASS, 1, true);
 	return !trace.startSolid && trace.fraction == 1;
 }
 

@@ -3,6 +3,7 @@
 
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
+#include "engine/skip_bits.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/finding_criteria.h"
@@ -91,10 +92,9 @@ static i32 FindStrafeNode(i32 index, std::optional<f32> length) {
 // Whether the actor would have the place to himself.
 static bool IsFree(CActor& actor, const QVec3& position) {
 	static constexpr f32 RAISED = 50;
-	static constexpr i32 PHYSICS = 8;
 	const QVec3 place = position + QVec3{0, RAISED, 0};
 	TraceResult result{};
-	TraceRequest request{&result, &place, &place, actor.GetLocalBox(), PHYSICS, TRK_LOW_CREATURES};
+	TraceRequest request{&result, &place, &place, actor.GetLocalBox(), LETS_PHYSICS_PASS, TRK_LOW_CREATURES};
 	request.filter.ignored = &actor;
 	SweepTraceOverlap(request);
 	return !IsTraceHit(result) && result.entity == NO_ENTITY;

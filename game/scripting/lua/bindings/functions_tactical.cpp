@@ -9,6 +9,7 @@
 #include "engine/math/vector.h"
 #include "engine/model.h"
 #include "engine/resources.h"
+#include "engine/skip_bits.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/core/events/event.h"
@@ -34,7 +35,6 @@ CActor* GetActor(i32 index) {
 // Whether the viewer looks straight at the target's box with nothing in between. A viewer inside the box doesn't count.
 static bool IsEntityBoxOnView(i32 viewerIndex, i32 targetIndex) {
 	static constexpr f32 BEYOND = 1000;
-	static constexpr i32 SEE = 1;
 	CEntity* viewer = g_pEM->GetEntityAt(viewerIndex);
 	CEntity* target = g_pEM->GetEntityAt(targetIndex);
 	if (!viewer || !target) {
@@ -50,7 +50,7 @@ static bool IsEntityBoxOnView(i32 viewerIndex, i32 targetIndex) {
 		return false;
 	}
 	TraceResult result{};
-	g_pEM->TraceEx(&result, viewer, start, end, {}, SEE, 1, true);
+	g_pEM->TraceEx(&result, viewer, start, end, {}, LETS_SIGHT_PASS, 1, true);
 	return result.fraction == 1.0f || result.entity == target->dwNumber;
 }
 
@@ -86,7 +86,6 @@ static void TurnToTagPos(i32 index, i32 targetIndex, const char* tagName) {
 // Whether an actor's strike in the target's direction would meet an enemy.
 static bool TraceMelee(i32 attackerIndex, i32 targetIndex, f32 distance) {
 	static constexpr BBox FIST = {{-10, -10, -10}, {10, 10, 10}};
-	static constexpr i32 PHYSICS = 8;
 	CActor* attacker = GetActor(attackerIndex);
 	CEntity* target = g_pEM->GetEntityAt(targetIndex);
 	if (!attacker || !target) {
@@ -97,7 +96,7 @@ static bool TraceMelee(i32 attackerIndex, i32 targetIndex, f32 distance) {
 	target->GetCenter(centre);
 	const QVec3 end = start + Normalized(centre - start) * distance;
 	TraceResult result{};
-	TraceRequest request{&result, &start, &end, &FIST, PHYSICS, TRK_LOW_CREATURES};
+	TraceRequest request{&result, &start, &end, &FIST, LETS_PHYSICS_PASS, TRK_LOW_CREATURES};
 	request.filter.ignored = attacker;
 	SweepTraceOverlap(request);
 	CEntity* hit = IsTraceHit(result) ? g_pEM->GetEntityAt(result.entity) : nullptr;
@@ -110,9 +109,8 @@ static bool TraceMelee(i32 attackerIndex, i32 targetIndex, f32 distance) {
 // Whether a body could move there without being stopped.
 static bool IsWayFree(const CEntity* ignored, const QVec3& from, const QVec3& to) {
 	static constexpr BBox BODY = {{-150, -150, -150}, {150, 150, 150}};
-	static constexpr i32 PHYSICS = 8;
 	TraceResult result{};
-	g_pEM->TraceEx(&result, ignored, from, to, BODY, PHYSICS, 1, true);
+	g_pEM->TraceEx(&result, ignored, from, to, BODY, LETS_PHYSICS_PASS, 1, true);
 	return result.fraction == 1.0f && result.entity == NO_ENTITY;
 }
 
