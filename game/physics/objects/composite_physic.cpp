@@ -106,13 +106,7 @@ i32 CCompositePhysic::BuildParts(const PhysicCompositeScript& shapes, dMass& tot
 		dGeomSetData(geom, static_cast<CPhysicBase*>(this));
 
 		const QVec3 position = MatrixTransformPoint(placement, shape.position);
-		const QVec3 place = ToPhysic(position);
-		dMatrix3 R;
-		RotationToPhysic(Matrix3Multiply(AxesFromAngles(shape.angles), Matrix3FromMatrix4(placement)), R);
-		dGeomSetPosition(geom, place.x, place.y, place.z);
-		dGeomSetRotation(geom, R);
-		dMassRotate(&mass, R);
-		dMassTranslate(&mass, place.x, place.y, place.z);
+		PhysicPlaceShape(geom, mass, ToPhysic(position), Matrix3Multiply(AxesFromAngles(shape.angles), Matrix3FromMatrix4(placement)));
 		dMassAdjust(&mass, shape.mass);
 		dMassAdd(&total, &mass);
 
@@ -153,11 +147,7 @@ void CCompositePhysic::BuildFromCph(const PhysicCompositeScript* shapes, bool en
 		dGeomSetPosition(geoms[i], place.x, place.y, place.z);
 	}
 	const QMatrix3 axes = AxesFromAngles(angles);
-	const QVec3 place = ToPhysic(origin) + (bodyAtCentreOfMass ? RotateVector(centre, axes) : QVec3{});
-	dMatrix3 R;
-	RotationToPhysic(axes, R);
-	dBodySetPosition(m_pBody, place.x, place.y, place.z);
-	dBodySetRotation(m_pBody, R);
+	PhysicPlaceBody(m_pBody, ToPhysic(origin) + (bodyAtCentreOfMass ? RotateVector(centre, axes) : QVec3{}), axes);
 	dMassTranslate(&mass, -centre.x, -centre.y, -centre.z);
 	dMassAdjust(&mass, std::sqrt(m_fMass));
 	dBodySetMass(m_pBody, &mass);

@@ -12,6 +12,7 @@
 #include "game/physics/files/physic_system_script.h"
 #include "game/physics/joints/physic_joint.h"
 #include "game/physics/joints/physic_joint_frame.h"
+#include "game/physics/library/bodies/body.h"
 #include "game/physics/library/collision/primitives.h"
 #include "game/physics/library/constructions/construction.h"
 #include "game/physics/objects/base/physic.h"
@@ -50,6 +51,22 @@ dxGeom* PhysicCreateShape(dxSpace* space, u32 kind, const QVec3& sizes, dMass& m
 	case PSH_CAPSULE: dMassSetCappedCylinder(&mass, 1, 3, size.y, size.x); return dCreateCCylinder(space, size.y, size.x);
 	default: return nullptr;
 	}
+}
+
+void PhysicPlaceShape(dxGeom* geom, dMass& mass, const QVec3& place, const QMatrix3& axes) {
+	dMatrix3 R;
+	RotationToPhysic(axes, R);
+	dGeomSetPosition(geom, place.x, place.y, place.z);
+	dGeomSetRotation(geom, R);
+	dMassRotate(&mass, R);
+	dMassTranslate(&mass, place.x, place.y, place.z);
+}
+
+void PhysicPlaceBody(dxBody* body, const QVec3& place, const QMatrix3& axes) {
+	dMatrix3 R;
+	RotationToPhysic(axes, R);
+	dBodySetPosition(body, place.x, place.y, place.z);
+	dBodySetRotation(body, R);
 }
 
 // --- Objects

@@ -7,6 +7,7 @@ class CPhysic;
 class CScript;
 class PhysicCompositeObject;
 namespace physics {
+struct dxBody;
 struct dxGeom;
 struct dxSpace;
 struct dMass;
@@ -21,6 +22,10 @@ QVec3 PhysicGetShapeSizes(const PhysicCompositeObject& shape, const char* kindOf
 BBox PhysicGetShapeBox(u32 kind, const QVec3& sizes);
 // Makes the geom, and the mass that it has at density 1. Null for a kind that these objects don't have.
 physics::dxGeom* PhysicCreateShape(physics::dxSpace* space, u32 kind, const QVec3& sizes, physics::dMass& mass);
+// Puts a shape at its place in the body, in metres, and its mass with it.
+void PhysicPlaceShape(physics::dxGeom* geom, physics::dMass& mass, const QVec3& place, const QMatrix3& axes);
+// Puts a body at its place in the world, in metres.
+void PhysicPlaceBody(physics::dxBody* body, const QVec3& place, const QMatrix3& axes);
 
 // --- Objects
 

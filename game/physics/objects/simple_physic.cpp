@@ -127,11 +127,7 @@ void CSimplePhysic::BuildBody(bool enabled) {
 		m_nGeomType = PSH_BOX; // the default cube, unless a file has told a shape
 	}
 	m_pBody = dBodyCreate(g_pPhysicThread->m_pWorld);
-	const QVec3 place = ToPhysic(origin);
-	dMatrix3 R;
-	RotationToPhysic(AxesFromAngles(angles), R);
-	dBodySetPosition(m_pBody, place.x, place.y, place.z);
-	dBodySetRotation(m_pBody, R);
+	PhysicPlaceBody(m_pBody, ToPhysic(origin), AxesFromAngles(angles));
 	dBodySetFiniteRotationMode(m_pBody, 1);
 	if (!enabled) {
 		dBodyDisable(m_pBody);
@@ -170,14 +166,7 @@ i32 CSimplePhysic::BuildPhysic(const PhysicPartSetup& part) {
 	dGeomSetData(m_pGeom, static_cast<CPhysicBase*>(this));
 	dGeomSetData(geom, static_cast<CPhysicBase*>(this));
 	dGeomTransformSetGeom(m_pGeom, geom);
-	const QVec3 place = ToPhysic(origin);
-	dMatrix3 R;
-	RotationToPhysic(AxesFromAngles(angles), R);
-	dGeomSetPosition(geom, place.x, place.y, place.z);
-	dGeomSetRotation(geom, R);
-
-	dMassRotate(&mass, R);
-	dMassTranslate(&mass, place.x, place.y, place.z);
+	PhysicPlaceShape(geom, mass, ToPhysic(origin), AxesFromAngles(angles));
 	dMassAdjust(&mass, m_fMass);
 	dMassAdd(part.mass, &mass);
 	PhysicAddToConstruction(*this, part, m_pGeom);

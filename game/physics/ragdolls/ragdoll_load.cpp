@@ -24,7 +24,6 @@
 #include "game/physics/systems/physic_system.h"
 #include "game/physics/systems/physic_system_parts.h"
 #include "game/physics/world/physic_cvars.h"
-#include "game/physics/world/physic_rotation.h"
 #include "game/physics/world/stepper.h"
 
 using namespace physics;
@@ -108,11 +107,7 @@ void CRagdollPhysic::BuildSingleShapeLimb(RagdollLimb& limb, const PhysicComposi
 	const QMatrix3 axes = Matrix3Multiply(toBone, Matrix3FromMatrix4(place));
 	limb.vOffset = MatrixTransformPoint(place, shape.position);
 	limb.vAngles = Matrix3ToAngles(axes);
-	const QVec3 position = ToPhysic(limb.vOffset);
-	dMatrix3 R;
-	RotationToPhysic(axes, R);
-	dBodySetPosition(limb.pBody, position.x, position.y, position.z);
-	dBodySetRotation(limb.pBody, R);
+	PhysicPlaceBody(limb.pBody, ToPhysic(limb.vOffset), axes);
 	if (!geom) {
 		return;
 	}
@@ -149,23 +144,13 @@ void CRagdollPhysic::BuildMultiShapeLimb(RagdollLimb& limb, const PhysicSystemBo
 			dGeomDisable(transform);
 		}
 		limb.pGeoms[i].geom = transform;
-		const QVec3 position = ToPhysic(shape.position);
-		dMatrix3 R;
-		RotationToPhysic(Matrix3Multiply(turn, AxesFromAngles(shape.angles)), R);
-		dGeomSetPosition(geom, position.x, position.y, position.z);
-		dGeomSetRotation(geom, R);
-		dMassRotate(&mass, R);
-		dMassTranslate(&mass, position.x, position.y, position.z);
+		PhysicPlaceShape(geom, mass, ToPhysic(shape.position), Matrix3Multiply(turn, AxesFromAngles(shape.angles)));
 		dMassAdd(&total, &mass);
 	}
 	const QMatrix3 axes = Matrix3FromMatrix4(place);
 	limb.vOffset = MatrixGetTranslation(place);
 	limb.vAngles = Matrix3ToAngles(axes);
-	const QVec3 position = ToPhysic(limb.vOffset);
-	dMatrix3 R;
-	RotationToPhysic(axes, R);
-	dBodySetPosition(limb.pBody, position.x, position.y, position.z);
-	dBodySetRotation(limb.pBody, R);
+	PhysicPlaceBody(limb.pBody, ToPhysic(limb.vOffset), axes);
 	for (i32 i = 0; i < limb.nGeoms; i++) {
 		if (limb.pGeoms[i].geom) {
 			dGeomSetBody(limb.pGeoms[i].geom, limb.pBody);

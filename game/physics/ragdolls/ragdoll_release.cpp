@@ -21,6 +21,7 @@
 #include "game/physics/library/joints/joint_amotor.h"
 #include "game/physics/library/joints/joint_hinge.h"
 #include "game/physics/library/joints/joint_universal.h"
+#include "game/physics/objects/physic_build.h"
 #include "game/physics/ragdolls/ragdoll_impulse.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/shadows/monster_shadow.h"
@@ -320,11 +321,8 @@ void CRagdollPhysic::PlaceLimbs(const QVec3& velocity) {
 			const QMatrix3 toBone = QuaternionToMatrix({-back[0], -back[1], -back[2], back[3]});
 			place = MatrixMultiply(Matrix4FromMatrix3(toBone), place);
 		}
-		const QVec3 position = ToPhysic(MatrixTransformPoint(place, limb.vOffset)), speed = ToPhysic(velocity);
-		dMatrix3 R;
-		RotationToPhysic(Matrix3FromMatrix4(place), R);
-		dBodySetRotation(limb.pBody, R);
-		dBodySetPosition(limb.pBody, position.x, position.y, position.z);
+		PhysicPlaceBody(limb.pBody, ToPhysic(MatrixTransformPoint(place, limb.vOffset)), Matrix3FromMatrix4(place));
+		const QVec3 speed = ToPhysic(velocity);
 		dBodySetLinearVel(limb.pBody, speed.x, speed.y, speed.z);
 		dBodySetAngularVel(limb.pBody, 0, 0, 0);
 	}

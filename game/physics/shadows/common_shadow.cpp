@@ -20,6 +20,7 @@
 #include "game/physics/library/joints/joint_motion.h"
 #include "game/physics/library/rotation.h"
 #include "game/physics/objects/base/physic_flags.h"
+#include "game/physics/objects/physic_build.h"
 #include "game/physics/surfaces/physic_surfaces.h"
 #include "game/physics/systems/physic_system_parts.h"
 #include "game/physics/world/physic_cvars.h"
@@ -91,11 +92,7 @@ static dxSpace* GetRoomSpace(const CEntity& entity) {
 }
 
 static void SetBodyPose(dxBody* body, const QMatrix4& place) {
-	dMatrix3 R;
-	RotationToPhysic(Matrix3FromMatrix4(place), R);
-	const QVec3 position = ToPhysic(MatrixGetTranslation(place));
-	dBodySetRotation(body, R);
-	dBodySetPosition(body, position.x, position.y, position.z);
+	PhysicPlaceBody(body, ToPhysic(MatrixGetTranslation(place)), Matrix3FromMatrix4(place));
 }
 
 static void SetGeomPose(dxGeom* geom, const QMatrix4& place) {

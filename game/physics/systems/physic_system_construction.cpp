@@ -18,7 +18,6 @@
 #include "game/physics/systems/physic_part_setup.h"
 #include "game/physics/systems/physic_system.h"
 #include "game/physics/systems/physic_system_parts.h"
-#include "game/physics/world/physic_rotation.h"
 #include "game/physics/world/stepper.h"
 
 using namespace physics;
@@ -215,12 +214,7 @@ void ConstructionSpawner::LinkParts() {
 
 void ConstructionSpawner::PlaceBody(const QMatrix4& frame) {
 	const QVec3 centre = {mass.c[0], mass.c[1], mass.c[2]};
-	const QVec3 place = ToPhysic(MatrixTransformPoint(frame, ToGame(centre)));
-	dMatrix3 R;
-	RotationToPhysic(Matrix3FromMatrix4(frame), R);
-	dBodySetPosition(body, place.x, place.y, place.z);
-	dBodySetRotation(body, R);
-
+	PhysicPlaceBody(body, ToPhysic(MatrixTransformPoint(frame, ToGame(centre))), Matrix3FromMatrix4(frame));
 	dMassTranslate(&mass, -centre.x, -centre.y, -centre.z);
 	dMassAdjust(&mass, std::sqrt(mass.mass));
 	dBodySetMass(body, &mass);

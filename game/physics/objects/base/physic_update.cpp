@@ -318,12 +318,8 @@ void CPhysic::PutBody(const QVec3& position, const QVec3 rotation[3]) {
 	if (!m_pBody) {
 		return;
 	}
-	const QVec3 place = ToPhysic(position);
-	dMatrix3 R;
-	RotationToPhysic({{rotation[0], rotation[1], rotation[2]}}, R);
 	dBodyEnable(m_pBody);
-	dBodySetPosition(m_pBody, place.x, place.y, place.z);
-	dBodySetRotation(m_pBody, R);
+	PhysicPlaceBody(m_pBody, ToPhysic(position), {{rotation[0], rotation[1], rotation[2]}});
 	dBodySetLinearVel(m_pBody, 0, 0, 0);
 	dBodySetAngularVel(m_pBody, 0, 0, 0);
 }
