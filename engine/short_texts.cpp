@@ -1,3 +1,4 @@
+// How records that hold a text themselves take a new one.
 #include "engine/client_records.h"
 #include "engine/text.h"
 

@@ -1,3 +1,4 @@
+// The arguments of an event, or the words of a line.
 #include <cmath>
 #include <cstring>
 

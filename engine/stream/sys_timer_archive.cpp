@@ -1,3 +1,4 @@
+// How the clock is saved.
 #include "engine/stream/media.h"
 #include "engine/sys_timer.h"
 

@@ -1,3 +1,4 @@
+// Explosions: a group of other effects, with damage and shell shock around the entity.
 #include "engine/game_import.h"
 #include "engine/math/box.h"
 #include "game/effects/effect_classes.h"

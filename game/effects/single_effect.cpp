@@ -1,3 +1,4 @@
+// Effects that clients show by themselves, and what they are told for each type.
 #include <algorithm>
 #include <string_view>
 

@@ -1,3 +1,4 @@
+// The start and the end of the game.
 #include "engine/game_import.h"
 #include "game/ai/ai_manager.h"
 #include "game/console/game_commands.h"

@@ -1,3 +1,4 @@
+// The sounds that the level's file "doors_info" gives to its doors.
 #include <cstring>
 
 #include "engine/game_import.h"

@@ -1,3 +1,4 @@
+// Takes a navigation file apart. All its numbers are checked here, so that nobody else has to.
 #include <algorithm>
 #include <cmath>
 #include <cstring>

@@ -1,3 +1,4 @@
+// The pool of paths.
 #include <bit>
 #include <utility>
 #include <vector>

@@ -1,3 +1,4 @@
+// The geom that carries another one at an offset.
 #include "game/physics/library/aabb.h"
 #include "game/physics/library/collision/primitives.h"
 #include "game/physics/library/error.h"

@@ -1,3 +1,4 @@
+// The space that compares each of its geoms with each.
 #include "game/physics/library/aabb.h"
 #include "game/physics/library/collision/packed_boxes.h"
 #include "game/physics/library/constructions/construction.h"

@@ -1,3 +1,4 @@
+// The single values of a saved state. A byte before each tells its kind.
 #include <algorithm>
 #include <cstdarg>
 #include <cstdio>

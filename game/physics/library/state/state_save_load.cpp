@@ -1,3 +1,4 @@
+// Saves and loads the whole state of the library.
 #include <cstdlib>
 #include <limits>
 
