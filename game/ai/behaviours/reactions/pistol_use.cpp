@@ -129,8 +129,11 @@ bool CTAIBPistolUse::Evaluate() {
 
 // When he finds one, he puts the pistol away.
 void CTAIBPistolUse::LookForLongGun() {
-	CWeapon* gun = m_bLose ? m_pActor->FindWeaponByType(EWT_MGUN) : nullptr;
-	if (m_bLose && !gun) {
+	if (!m_bLose) {
+		return;
+	}
+	CWeapon* gun = m_pActor->FindWeaponByType(EWT_MGUN);
+	if (!gun) {
 		gun = m_pActor->FindWeaponByType(EWT_RIFLE);
 	}
 	if (gun && !IsSwitching(*gun)) {
@@ -170,11 +173,14 @@ void CTAIBPistolUse::GetPistol() {
 		if (m_bCheckAnimDone && m_pActor->IsAnimDone()) {
 			m_pActor->CMonster::SetAttackType(EAT_PISTOL);
 			m_pActor->AIC_ForceAnimation("");
-			m_nState = IsTimeUp() ? eHidePistol : eUsePistol;
-			brain.m_dwFlags &= m_nState == eUsePistol ? ~ABF_HOLD_FIRE : ~0u;
-			CWeapon* weapon = m_pActor->GetCurrentWeapon();
-			if (m_nState == eUsePistol && weapon && weapon->GetWeaponType() == EWT_PISTOL) {
-				weapon->SetClipAmmoOrFill(-1);
+			if (IsTimeUp()) {
+				m_nState = eHidePistol;
+			} else {
+				m_nState = eUsePistol;
+				brain.m_dwFlags &= ~ABF_HOLD_FIRE;
+				if (HoldsPistol(*m_pActor)) {
+					m_pActor->GetCurrentWeapon()->SetClipAmmoOrFill(-1);
+				}
 			}
 		}
 	}
