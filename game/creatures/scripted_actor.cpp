@@ -204,24 +204,25 @@ void CScriptedActor::EH_InflictDamage(CEvent* event) {
 	CLuaScript::OnDamage(dwNumber, attacker ? attacker->dwNumber : NO_ENTITY, -1, u32(meansOfDeath & ~MODF_MASK), args.GetFloat(2));
 }
 
-void CScriptedActor::EH_AttachItem(CEvent* event) {
-	const char* item = event->args.GetString(0);
-	const i32 slot = GetItemSlotByName(item);
+// The bit of the slot that the event names; 0, with a complaint, when there is none of that name.
+static u32 FindSlot(const CEvent& event, const char* action) {
+	const char* name = event.args.GetString(0);
+	const i32 slot = GetItemSlotByName(name);
 	if (slot >= 0 && slot < 32) {
-		dwAttachedItems |= 1u << slot;
-	} else if (event->args.count > 0) {
-		gm->Printf("Unknown item %s to attach", item);
+		return 1u << slot;
 	}
+	if (event.args.count > 0) {
+		gm->Printf("Unknown item %s to %s", name, action);
+	}
+	return 0;
+}
+
+void CScriptedActor::EH_AttachItem(CEvent* event) {
+	dwAttachedItems |= FindSlot(*event, "attach");
 }
 
 void CScriptedActor::EH_DetachItem(CEvent* event) {
-	const char* item = event->args.GetString(0);
-	const i32 slot = GetItemSlotByName(item);
-	if (slot >= 0 && slot < 32) {
-		dwAttachedItems &= ~(1u << slot);
-	} else if (event->args.count > 0) {
-		gm->Printf("Unknown item %s to detach", item);
-	}
+	dwAttachedItems &= ~FindSlot(*event, "detach");
 }
 
 void CScriptedActor::EH_AimAt(CEvent* event) {
