@@ -5,11 +5,11 @@
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
 #include "engine/trace_records.h"
-#include "engine/world.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/console/command_tools.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_trace.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/entity.h"
 #include "game/entities/entity_settings.h"
@@ -164,10 +164,7 @@ enum PhysicKind : i32 {
 // The place for a system: on the ground, or in the air if there is no ground.
 static Placement PlaceSystem(CEntity& viewer, const QVec3& above, const QVec3& forward, const QVec3& raise) {
 	static constexpr f32 DEPTH = 10000;
-	static constexpr BBox POINT = {};
-	const QVec3 below = above - QVec3{0, DEPTH, 0};
-	TraceResult ground;
-	gm->pWorld->Trace(&ground, &above, &below, &POINT, 0);
+	const TraceResult ground = TraceLevel(above, above - QVec3{0, DEPTH, 0});
 	if (ground.startSolid || ground.fraction >= 1) {
 		return {above + raise, VectorToAngles(forward)};
 	}

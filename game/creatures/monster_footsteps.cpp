@@ -3,6 +3,7 @@
 #include "engine/skip_bits.h"
 #include "engine/world.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_trace.h"
 #include "game/creatures/monster.h"
 #include "game/effects/effects_manager.h"
 #include "game/effects/monster_sounds.h"
@@ -45,12 +46,8 @@ bool CMonster::FindFrontFoot(QVec3& out) {
 	return true;
 }
 
-static TraceResult TraceLevel(const QVec3& foot, f32 from, f32 to, i32 mask) {
-	const QVec3 start = foot + QVec3{0, from, 0}, end = foot + QVec3{0, to, 0};
-	const BBox point;
-	TraceResult result = FreshTraceResult(end);
-	gm->pWorld->Trace(&result, &start, &end, &point, mask);
-	return result;
+static TraceResult TraceUpright(const QVec3& foot, f32 from, f32 to, i32 mask) {
+	return TraceLevel(foot + QVec3{0, from, 0}, foot + QVec3{0, to, 0}, mask);
 }
 
 void CMonster::CastStepEffect(const QVec3& foot) {
@@ -62,19 +59,19 @@ void CMonster::CastStepEffect(const QVec3& foot) {
 	const auto cast = [this](const char* name, const QVec3& at, const QVec3& direction) {
 		g_pEffMgr->CreateEffect(g_pEffMgr->GetEffectId(name), room, at, direction);
 	};
-	const TraceResult water = TraceLevel(foot, -300, 600, TRACE_WATER_SURFACES);
+	const TraceResult water = TraceUpright(foot, -300, 600, TRACE_WATER_SURFACES);
 	if (!water.startSolid && !water.allSolid && water.fraction < 1) {
 		cast("sys_water_splash_footsteps", water.end, UP);
 		return;
 	}
 	if (gm->pConsole->GetVariableInt("cl_fx_weather") & WEATHER) {
-		const TraceResult sky = TraceLevel(foot, 300, 10000000, LETS_SHOTS_PASS);
+		const TraceResult sky = TraceUpright(foot, 300, 10000000, LETS_SHOTS_PASS);
 		if (!sky.startSolid && !sky.allSolid && sky.fraction >= 1) {
 			cast("sys_rain_footsteps", foot, UP);
 			return;
 		}
 	}
-	const TraceResult ground = TraceLevel(foot, 600, -300, LETS_WALKERS_PASS | LETS_ACTORS_PASS);
+	const TraceResult ground = TraceUpright(foot, 600, -300, LETS_WALKERS_PASS | LETS_ACTORS_PASS);
 	CPhysicSurfaces* surfaces = g_pPhysicThread ? g_pPhysicThread->m_pSurfaces : nullptr;
 	if (ground.startSolid || ground.fraction >= 1 || !surfaces) {
 		return;

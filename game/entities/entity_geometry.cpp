@@ -7,8 +7,8 @@
 #include "engine/math/box.h"
 #include "engine/model.h"
 #include "engine/render.h"
-#include "engine/world.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/core/ai_timer.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
@@ -106,9 +106,7 @@ void CEntity::GetCenter(QVec3& out) {
 }
 
 bool CEntity::TestMoveTo(const QVec3& point) {
-	TraceResult result{};
-	gm->pWorld->Trace(&result, &origin, &point, &localBox, 0);
-	g_nAITraces++;
+	const TraceResult result = NavTrace(origin, point, localBox, 0);
 	return !result.startSolid && result.fraction > 0.999f;
 }
 

@@ -3,9 +3,9 @@
 
 #include "engine/game_import.h"
 #include "engine/model.h"
-#include "engine/world.h"
 #include "game/core/bits.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_trace.h"
 #include "game/core/text/text_tools.h"
 #include "game/core/text/tokenizer.h"
 #include "game/entities/entity.h"
@@ -83,10 +83,7 @@ static void MakeSystemName(char (&out)[128], const char* fileName) {
 
 static void PutOnGround(QVec3& position) {
 	static constexpr f32 DEPTH = 10000;
-	static constexpr BBox POINT;
-	const QVec3 below = {position.x, position.y - DEPTH, position.z};
-	TraceResult ground;
-	gm->pWorld->Trace(&ground, &position, &below, &POINT, 0);
+	const TraceResult ground = TraceLevel(position, position - QVec3{0, DEPTH, 0});
 	if (!ground.startSolid) {
 		position = ground.end;
 	}

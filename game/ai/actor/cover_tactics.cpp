@@ -1,11 +1,10 @@
 #include "game/ai/actor/cover_tactics.h"
 
-#include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "engine/trace_records.h"
-#include "engine/world.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/ai_timer.h"
@@ -62,11 +61,7 @@ i32 CActor::AIR_FindNodeTacticToward(const TNavNode& node, const QVec3& point, u
 
 QVec3 ComputeWallShift(const QVec3& direction, const QVec3& start) {
 	const f32 reach = ai_wallsafer_shift_tracedist.Float();
-	const QVec3 end = start + QVec3{direction.x, 0, direction.z} * reach;
-	const BBox ray{};
-	TraceResult hit{};
-	gm->pWorld->Trace(&hit, &start, &end, &ray, 0);
-	g_nAITraces++;
+	const TraceResult hit = NavTrace(start, start + QVec3{direction.x, 0, direction.z} * reach, {}, 0);
 	if (hit.startSolid || hit.fraction >= 1) {
 		return {};
 	}

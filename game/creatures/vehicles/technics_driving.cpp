@@ -8,9 +8,9 @@
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/trace_records.h"
-#include "engine/world.h"
 #include "game/ai/ai_manager.h"
 #include "game/core/game_clock.h"
+#include "game/core/level_trace.h"
 #include "game/core/means_of_death.h"
 #include "game/core/text/script_cache.h"
 #include "game/core/text/tokenizer.h"
@@ -334,15 +334,11 @@ void CTechnics::SwayView(CMonster& driver) const {
 
 // A player's room is that of his view, and the vehicle moves along. A soldier is in the room of his gun.
 void CTechnics::FollowViewRoom(CMonster& driver, const QVec3& oldView) {
-	static constexpr BBox POINT = {};
 	if (driver.m_dwType != ET_PLAYER) {
 		MoveToRoom(driver, room);
 		return;
 	}
-	TraceResult way{};
-	gm->pWorld->Trace(&way, &oldView, &driver.m_vViewOrigin, &POINT, TRACE_ROOMS);
-	if (way.fraction < 1 && way.room >= 0) {
-		const i32 entered = way.room;
+	if (const i32 entered = FindEnteredRoom(oldView, driver.m_vViewOrigin); entered != -1) {
 		MoveToRoom(driver, entered);
 		MoveToRoom(*this, entered);
 	}

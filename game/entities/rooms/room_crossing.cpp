@@ -5,24 +5,15 @@
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "engine/text.h"
-#include "engine/world.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_trace.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
-
-static constexpr BBox POINT = {};
-
-// The room that a point enters when it moves from a to b, or -1 when it stays in its room.
-static i32 FindNewRoom(const QVec3& a, const QVec3& b) {
-	TraceResult result{};
-	gm->pWorld->Trace(&result, &a, &b, &POINT, TRACE_ROOMS);
-	return result.fraction < 1.0f && result.room >= 0 ? result.room : -1;
-}
 
 i32 CEntity::TraceFromCenter(const QVec3& end) {
 	QVec3 offset;
 	GetCenterOffset(offset);
-	const i32 found = FindNewRoom(origin + offset, end);
+	const i32 found = FindEnteredRoom(origin + offset, end);
 	return found != -1 ? found : room;
 }
 
@@ -51,7 +42,7 @@ void CEntity::UpdateRoom(const QVec3& previousOrigin) {
 		QVec3 centre;
 		GetCenter(centre);
 		// A new entity hasn't come from anywhere.
-		const i32 found = m_dwState & ESB_ROOM_NOT_TRACKED ? -1 : FindNewRoom(m_vProbePoint, centre);
+		const i32 found = m_dwState & ESB_ROOM_NOT_TRACKED ? -1 : FindEnteredRoom(m_vProbePoint, centre);
 		m_vProbePoint = centre;
 		m_dwState &= ~ESB_ROOM_NOT_TRACKED;
 		if (found != -1) {

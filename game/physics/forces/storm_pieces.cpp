@@ -2,13 +2,12 @@
 // own.
 #include <algorithm>
 
-#include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
 #include "engine/skip_bits.h"
-#include "engine/world.h"
 #include "game/core/bits.h"
 #include "game/core/game_clock.h"
+#include "game/core/level_trace.h"
 #include "game/core/random.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/forces/storm_settings.h"
@@ -58,11 +57,9 @@ struct NearestPieces {
 // Whether the object comes to the storm without getting stuck.
 static bool IsFreeToCome(CPhysic& physic, const QVec3& centre) {
 	static constexpr f32 SHRUNK = 0.9f, WHOLE_WAY = 0.999f;
-	const QVec3 end = centre + QVec3{0, 500, 0};
 	const BBox& local = *physic.GetLocalBox();
 	const BBox box = {local.min * SHRUNK, local.max * SHRUNK};
-	TraceResult result{};
-	gm->pWorld->Trace(&result, &physic.origin, &end, &box, LETS_PHYSICS_PASS);
+	const TraceResult result = TraceLevel(physic.origin, centre + QVec3{0, 500, 0}, LETS_PHYSICS_PASS, box);
 	return !result.startSolid && result.fraction >= WHOLE_WAY;
 }
 

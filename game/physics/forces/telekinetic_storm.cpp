@@ -9,8 +9,8 @@
 #include "engine/math/angles.h"
 #include "engine/skip_bits.h"
 #include "engine/stream/media.h"
-#include "engine/world.h"
 #include "game/core/game_clock.h"
+#include "game/core/level_trace.h"
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/creatures/monster.h"
@@ -24,16 +24,8 @@ static BBox Cube(f32 half) {
 	return {{-half, -half, -half}, {half, half, half}};
 }
 
-static TraceResult TraceLevel(const QVec3& from, const QVec3& to, f32 half, i32 mask) {
-	const BBox box = Cube(half);
-	TraceResult result{};
-	result.room = -1;
-	gm->pWorld->Trace(&result, &from, &to, &box, mask);
-	return result;
-}
-
 static bool IsWayFree(const QVec3& from, const QVec3& to, f32 half) {
-	const TraceResult result = TraceLevel(from, to, half, LETS_STORMS_PASS);
+	const TraceResult result = TraceLevel(from, to, LETS_STORMS_PASS, Cube(half));
 	return !result.startSolid && result.fraction >= WHOLE_WAY;
 }
 
@@ -191,7 +183,7 @@ void CTelekineticStorm::Stop(CEntity& owner) {
 void CTelekineticStorm::KeepToGround() {
 	static constexpr f32 WIDTH = 250;
 	static constexpr QVec3 ABOVE = {0, 3000, 0}, BELOW = {0, -6000, 0};
-	const TraceResult result = TraceLevel(m_vOrigin + ABOVE, m_vOrigin + BELOW, WIDTH, 0);
+	const TraceResult result = TraceLevel(m_vOrigin + ABOVE, m_vOrigin + BELOW, 0, Cube(WIDTH));
 	if (!result.startSolid && result.fraction < 1) {
 		m_vOrigin = result.end;
 	}
@@ -212,9 +204,8 @@ void CTelekineticStorm::Strike(const CEntity& owner, f32 way) {
 }
 
 void CTelekineticStorm::FindRoom(const QVec3& before) {
-	const TraceResult result = TraceLevel(before, m_vOrigin, 0, TRACE_ROOMS);
-	if (result.fraction < 1 && result.room >= 0) {
-		m_nRoom = result.room;
+	if (const i32 entered = FindEnteredRoom(before, m_vOrigin); entered != -1) {
+		m_nRoom = entered;
 	}
 }
 

@@ -3,10 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "engine/skip_bits.h"
-#include "engine/world.h"
+#include "game/core/level_trace.h"
 #include "game/core/units.h"
 #include "game/physics/library/bodies/body.h"
 #include "game/physics/library/collision/collision.h"
@@ -66,10 +65,8 @@ static void BringBack(const FastItem& item) {
 	static constexpr f32 LIMB_KEPT_OUT = 20; // half the thickness of a hand
 	const QVec3 way = GetPlace(item.body) - item.start;
 	const f32 length = VectorLength(way);
-	const QVec3 direction = Normalized(way), end = item.start + direction * (length + LONGEST_REACH);
-	const BBox line = {};
-	TraceResult wall{};
-	gm->pWorld->Trace(&wall, &item.start, &end, &line, LETS_PHYSICS_PASS);
+	const QVec3 direction = Normalized(way);
+	const TraceResult wall = TraceLevel(item.start, item.start + direction * (length + LONGEST_REACH), LETS_PHYSICS_PASS);
 	const f32 approach = -Dot(direction, wall.normal);
 	if (wall.startSolid || wall.fraction >= 1 || approach <= 0) {
 		return;

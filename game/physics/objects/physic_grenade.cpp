@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/client_effects.h"
-#include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
 #include "engine/number_text.h"
@@ -13,6 +12,7 @@
 #include "game/ai/navigation/search/open_list.h"
 #include "game/core/ai_timer.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_trace.h"
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/units.h"
@@ -74,11 +74,8 @@ void CPhysicGrenade::HitPlayersAgain() {
 
 static i32 FindRoomAhead(CEntity& thrower, const QVec3& start, const QVec3& direction) {
 	static constexpr f32 WAY = 4000;
-	const QVec3 end = start + direction * WAY;
-	TraceResult result{};
-	result.room = -1;
-	gm->pWorld->Trace(&result, &start, &end, thrower.GetLocalBox(), TRACE_ROOMS);
-	return result.fraction != 1.0f && result.room >= 0 ? result.room : thrower.room;
+	const TraceResult way = TraceLevel(start, start + direction * WAY, TRACE_ROOMS, *thrower.GetLocalBox());
+	return way.fraction < 1 && way.room >= 0 ? way.room : thrower.room;
 }
 
 // Across the way of flight.

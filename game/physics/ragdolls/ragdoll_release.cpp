@@ -10,6 +10,7 @@
 #include "engine/world.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_trace.h"
 #include "game/core/text/tokenizer.h"
 #include "game/core/units.h"
 #include "game/creatures/hit_zones.h"
@@ -263,8 +264,7 @@ bool CRagdollPhysic::FlyOff(const QVec3& point, const QVec3& corner, CMonster& c
 	static constexpr f32 GAP = 10, PUSH = 600;
 	const QVec3 half = (localBox.max - localBox.min) * 0.5f + QVec3{GAP, GAP, GAP};
 	const QVec3 place = point + QVec3{corner.x * half.x, corner.y * half.y, corner.z * half.z} - BBoxCenter(localBox);
-	TraceResult hit{};
-	gm->pWorld->Trace(&hit, &point, &place, &localBox, 0);
+	TraceResult hit = TraceLevel(point, place, 0, localBox);
 	room = hit.room >= 0 ? hit.room : creature.room;
 	g_pEM->Trace(&hit, this, ET_OBSTACLES, &place, &place, &localBox, 0);
 	if (IsTraceHit(hit)) {
@@ -374,11 +374,7 @@ static QVec3 GetCentre(dxBody* body) {
 }
 
 static TraceResult TraceBetween(dxBody* from, dxBody* to) {
-	static constexpr BBox LINE = {};
-	const QVec3 start = GetCentre(from), end = GetCentre(to);
-	TraceResult hit{};
-	gm->pWorld->Trace(&hit, &start, &end, &LINE, LETS_PHYSICS_PASS);
-	return hit;
+	return TraceLevel(GetCentre(from), GetCentre(to), LETS_PHYSICS_PASS);
 }
 
 // Whether a solid is between the two limbs, or one of them is inside it. An edge over which the body bends doesn't count: there

@@ -3,12 +3,11 @@
 #include <algorithm>
 
 #include "engine/client_effects.h"
-#include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
 #include "engine/trace_records.h"
-#include "engine/world.h"
 #include "game/core/game_clock.h"
+#include "game/core/level_trace.h"
 #include "game/creatures/monster.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/manager/entity_manager.h"
@@ -99,10 +98,7 @@ void CWeaponCannon::DoFire(i32 mode, i32 count) {
 void CWeaponCannon::OnShotImpact(const QVec3& at, const QVec3& direction) {
 	static constexpr f32 REACH = 500;
 	static constexpr i32 SILENT_SURFACE = 15;
-	const QVec3 start = at - direction * REACH, end = at + direction * REACH;
-	const BBox line = {};
-	TraceResult ground;
-	gm->pWorld->Trace(&ground, &start, &end, &line, 0);
+	const TraceResult ground = TraceLevel(at - direction * REACH, at + direction * REACH);
 	const bool isFound = !ground.allSolid && !ground.startSolid && ground.fraction < 1;
 	const i32 surface = isFound ? ground.surface >> 8 : SURFACE_COMMON;
 	if (surface == SILENT_SURFACE) {

@@ -2,11 +2,9 @@
 // the next frame. projectile_impact.cpp has the second half: moving along that way.
 #include <algorithm>
 
-#include "engine/game_import.h"
 #include "engine/math/angles.h"
-#include "engine/skip_bits.h"
 #include "engine/trace_records.h"
-#include "engine/world.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/core/ai_timer.h"
 #include "game/core/game_clock.h"
@@ -100,11 +98,8 @@ bool CProjectile::SeesTarget(const QVec3& aim) {
 		m_fTimer = GetGameMoment() + TIME_LEFT;
 		return false;
 	}
-	const QVec3 end = aim + QVec3{0, localBox.max.y - localBox.min.y, 0};
-	TraceResult result{};
-	gm->pWorld->Trace(&result, &origin, &end, &localBox, LETS_WALKERS_PASS | LETS_ACTORS_PASS);
-	g_nAITraces++;
-	return result.fraction > SEEN;
+	const QVec3 above = aim + QVec3{0, localBox.max.y - localBox.min.y, 0};
+	return NavTrace(origin, above, localBox, GROUND_MASK).fraction > SEEN;
 }
 
 void CProjectile::PlanWay(const QVec3& aim) {

@@ -3,13 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/game_import.h"
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
-#include "engine/world.h"
 #include "game/ai/ai_manager.h"
 #include "game/core/alarm_types.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_trace.h"
 #include "game/creatures/damage_event.h"
 #include "game/creatures/monster_records.h"
 #include "game/creatures/player/player.h"
@@ -65,11 +64,9 @@ static Exposure GetExposure(const Blast& blast, CEntity& creature) {
 	creature.GetOrigin(points[1], BP_TORSO);
 
 	const f32 power = game_cfg_areadamage_pow.Float();
-	const BBox line = {};
 	Exposure exposure = {0, creature.origin};
 	for (i32 i = 0; i < 3; i++) {
-		TraceResult trace = {};
-		gm->pWorld->Trace(&trace, &blast.origin, &points[i], &line, 0);
+		const TraceResult trace = TraceLevel(blast.origin, points[i]);
 		if (std::abs(trace.fraction - 1) >= ALL_THE_WAY) {
 			continue;
 		}

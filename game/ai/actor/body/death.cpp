@@ -7,11 +7,11 @@
 #include "engine/client_records.h"
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
-#include "engine/world.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_trace.h"
 #include "game/core/means_of_death.h"
 #include "game/creatures/damage_event.h"
 #include "game/entities/manager/entity_manager.h"
@@ -51,9 +51,7 @@ bool CActor::IsResting() {
 	if (m_dwMonsterFlags & MNF_ON_GROUND) {
 		return true;
 	}
-	const QVec3 below = origin - QVec3{0, DEPTH, 0};
-	TraceResult ground{};
-	gm->pWorld->Trace(&ground, &origin, &below, GetLocalBox(), 0);
+	const TraceResult ground = TraceLevel(origin, origin - QVec3{0, DEPTH, 0}, 0, *GetLocalBox());
 	return ground.startSolid || ground.fraction < 1;
 }
 

@@ -8,6 +8,7 @@
 #include "engine/model.h"
 #include "engine/world.h"
 #include "game/ai/actor/actor.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/core/ai_cvars.h"
 #include "game/weapons/shots/weapon_traces.h"
 #include "game/weapons/weapon_manager.h"
@@ -143,7 +144,6 @@ bool CActor::FiresAside() {
 // enemy. The shot is still directed at him if the way is free: at his head when only that shows over his cover.
 void CActor::GetShotDirection(QVec3& out) {
 	static constexpr f32 BEHIND = 0.95f, FREE_SHARE = 0.5f;
-	static constexpr BBox LINE = {};
 	GetAimDirection(out);
 	const bool isFree = HasSecondGun() || FiresAside();
 	if (IsAtWall() && !isFree) {
@@ -162,9 +162,7 @@ void CActor::GetShotDirection(QVec3& out) {
 	for (const i32 part : {BP_TORSO, BP_HEAD}) {
 		QVec3 target;
 		ForwardToTargetOrigin(target, enemy, part, 1);
-		TraceResult way{};
-		gm->pWorld->Trace(&way, &start, &target, &LINE, 0);
-		g_nAITraces++;
+		const TraceResult way = NavTrace(start, target, {}, 0);
 		if (!way.startSolid && way.fraction >= FREE_SHARE) {
 			out = Normalized(target - start);
 		}
