@@ -8,6 +8,7 @@
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
 #include "engine/math/quaternion.h"
+#include "engine/skip_bits.h"
 #include "game/ai/attack_types.h"
 #include "game/core/game_cvars.h"
 #include "game/core/random.h"
@@ -197,12 +198,11 @@ void CMonster::ThrowItem(CPhysicItem* item, i32 count) {
 // Who stands before a wall, a pane or a closed door would lose it behind that.
 void CMonster::PlaceItem(CPhysicItem& item, const QVec3& position, const QMatrix3& turn) {
 	static constexpr u32 IN_THE_WAY = ET_DOOR | ET_DOOREX | ET_CUSTOM | ET_BREAKABLE | ET_TECHNICS;
-	static constexpr i32 STOPS_OBJECTS = 0x8;
 	static constexpr BBox ROOM_TO_TURN = {{-300, -100, -300}, {300, 100, 300}};
 	QVec3 centre;
 	GetCenter(centre);
 	TraceResult way{};
-	g_pEM->Trace(&way, this, IN_THE_WAY, &centre, &position, &ROOM_TO_TURN, STOPS_OBJECTS);
+	g_pEM->Trace(&way, this, IN_THE_WAY, &centre, &position, &ROOM_TO_TURN, LETS_PHYSICS_PASS);
 	const QVec3 start = way.startSolid ? centre : way.end;
 	item.Place(start, turn.rows, TraceFromCenter(start));
 }

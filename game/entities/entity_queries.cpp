@@ -5,6 +5,7 @@
 #include "engine/math/angles.h"
 #include "engine/model.h"
 #include "engine/resources.h"
+#include "engine/skip_bits.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/ai_timer.h"
@@ -32,9 +33,8 @@ static QVec3 CentreOf(CEntity& entity) {
 
 // True when nothing but the target itself stands between the two points.
 static bool IsWayFree(CEntity& from, const CEntity& target, const QVec3& start, const QVec3& end, const BBox& box) {
-	static constexpr i32 SEE = 1;
 	TraceResult result{};
-	g_pEM->TraceEx(&result, &from, start, end, box, SEE, 0, true);
+	g_pEM->TraceEx(&result, &from, start, end, box, LETS_SIGHT_PASS, 0, true);
 	return result.fraction == 1.0f || result.entity == target.dwNumber;
 }
 

@@ -18,8 +18,6 @@
 #include "game/entities/traces/trace_request.h"
 #include "game/physics/world/physic_cvars.h"
 
-static constexpr i32 BLOCKS_SIGHT = 1;
-
 // The line of sight, from the eyes or from the outside camera.
 void CPlayer::GetSightLine(QVec3& start, QVec3& direction) {
 	if (m_SpectatorCamera.m_bValid) {
@@ -35,7 +33,7 @@ void CPlayer::GetSightLine(QVec3& start, QVec3& direction) {
 static bool IsWayFree(const QVec3& start, const QVec3& end) {
 	TraceResult hit{};
 	const BBox point{};
-	g_pEM->Trace(&hit, nullptr, ET_DOOR | ET_DOOREX, &start, &end, &point, BLOCKS_SIGHT);
+	g_pEM->Trace(&hit, nullptr, ET_DOOR | ET_DOOREX, &start, &end, &point, LETS_SIGHT_PASS);
 	return !IsTraceHit(hit);
 }
 
@@ -234,7 +232,7 @@ i32 CPlayer::AIT_EvalVisibility(CEntity* target) {
 	}
 	TraceResult hit{};
 	const BBox ray{};
-	g_pEM->Trace(&hit, this, IN_THE_WAY, &eye, &point, &ray, BLOCKS_SIGHT);
+	g_pEM->Trace(&hit, this, IN_THE_WAY, &eye, &point, &ray, LETS_SIGHT_PASS);
 	f32 sight = 100;
 	if (IsTraceHit(hit) && hit.entity != target->dwNumber) {
 		const f32 left = Distance(hit.startSolid ? eye : hit.end, point);
