@@ -9,7 +9,7 @@
 //   held up for 2 s      he goes round the corner of the wall between him and the node (IsHeldUpByCorner)
 //   held up for 5 s      he rests now and then, and walks through crates (RestsBeforeObstacle)
 //
-// On the last, straight steps to a place he takes the path again once (HasMissedDoorway, GoRound), and gives up after 5 s.
+// On the last, straight steps to a place he takes the path again once (GoRoundIfHeldUp), and gives up after 5 s.
 #include <algorithm>
 #include <cmath>
 
@@ -29,6 +29,8 @@
 #include "game/entities/traces/trace_request.h"
 #include "game/physics/objects/base/physic.h"
 #include "game/physics/shadows/monster_shadow.h"
+
+static constexpr f32 LONGEST_STOP = 5; // then he is held up
 
 // --- Plans
 
@@ -271,12 +273,14 @@ bool CTAIBaseBehavior::GoRound() {
 
 // Who runs cuts corners, and may end at the wall beside a doorway into which he has to turn. Others may have pushed him against its frame,
 // but he slides past it if they only hold him up there for a moment.
-bool CTAIBaseBehavior::HasMissedDoorway(const QVec3& target) const {
+bool CTAIBaseBehavior::GoRoundIfHeldUp(const QVec3& target) {
 	static constexpr f32 AT_A_WALL = 0.5f, AT_A_FRAME = 1.5f, ALMOST_ALL_THE_WAY = 0.95f; // the place may be close to a wall
 	if (m_flHeldUpFor <= AT_A_WALL || (m_dwState & AIBS_WENTROUND)) {
 		return false;
 	}
-	return IsWallBefore(target) || (m_flHeldUpFor > AT_A_FRAME && !CanWalkStraight(target, 0, ALMOST_ALL_THE_WAY));
+	const bool isHeldUp = m_flHeldUpFor > LONGEST_STOP || IsWallBefore(target) ||
+	                      (m_flHeldUpFor > AT_A_FRAME && !CanWalkStraight(target, 0, ALMOST_ALL_THE_WAY));
+	return isHeldUp && GoRound();
 }
 
 // He and his goal can be nearest to the same node, and yet on two sides of a wall.
@@ -325,7 +329,7 @@ void CTAIBaseBehavior::NoteProgress(bool walks) {
 
 // Two who push each other move a little to and fro.
 bool CTAIBaseBehavior::IsHeldUp(const QVec3* goal) {
-	static constexpr f32 STEP = 300, PATIENCE = 5, FAR = 2000;
+	static constexpr f32 STEP = 300, FAR = 2000;
 	if (const CMonsterShadow* body = m_pActor->m_pShadow) {
 		m_vLastPlace += body->m_vLiftSpeed * g_fAIFrameTime; // a boat's way isn't his
 	}
@@ -337,7 +341,7 @@ bool CTAIBaseBehavior::IsHeldUp(const QVec3* goal) {
 		m_flHeldUpFor = 0;
 	}
 	m_flHeldUpFor += g_fAIFrameTime;
-	return m_flHeldUpFor > PATIENCE;
+	return m_flHeldUpFor > LONGEST_STOP;
 }
 
 // Whether a crate or the like stands right before him, or around him. Parts of a whole construction are like walls, and so are

@@ -177,8 +177,8 @@ public:
 	bool FindWayOut();
 	// For who is held up on his last, straight steps: takes the path again, once.
 	bool GoRound();
-	bool GoRoundWallBefore(const QVec3& target);      // the same for who is to begin those steps
-	bool HasMissedDoorway(const QVec3& target) const; // and stands at the wall beside it
+	bool GoRoundIfHeldUp(const QVec3& target);   // asks for each of those steps whether he is, after IsHeldUp
+	bool GoRoundWallBefore(const QVec3& target); // the same for who is to begin them
 	bool IsBlocked() const;
 	// Has he got nowhere for some seconds? Ask in each frame in which he walks.
 	bool IsHeldUp(const QVec3* goal = nullptr); // whoever goes straight to a goal must come nearer to it

@@ -371,7 +371,7 @@ bool CTAIBAttackToPosition::MoveExactly() {
 		Halt();
 		return End(ebrGoalReached);
 	}
-	if ((isHeldUp || HasMissedDoorway(goal)) && GoRound()) {
+	if (GoRoundIfHeldUp(goal)) {
 		return SetPhase(MOVE_TO_POINT);
 	}
 	return !isHeldUp || End(ebrResultError);

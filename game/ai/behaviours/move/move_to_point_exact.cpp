@@ -139,9 +139,7 @@ bool CTAIBMoveToPointExact::StepOn() {
 	if (goesOn && !HasRunAgainstWall(*this, goal)) {
 		FightOn();
 		const bool isHeldUp = IsHeldUp(step == goal ? &goal : nullptr);
-		if (isHeldUp || HasMissedDoorway(m_vTarget)) {
-			m_bLastSteps = !GoRound();
-		}
+		m_bLastSteps = !GoRoundIfHeldUp(m_vTarget);
 		return !m_bLastSteps || !isHeldUp || End(ebrResultError);
 	}
 	m_pActor->AIC_StopMove();
