@@ -1,7 +1,6 @@
 #include "game/ai/behaviours/orders/hold_position.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "engine/event_args.h"
@@ -157,7 +156,7 @@ bool CTAIBHoldPosition::HasOnlyBlows() const {
 
 // Whether he can run at the enemy and strike.
 bool CTAIBHoldPosition::CanContact(bool isStraight) {
-	static constexpr f32 SAME_HEIGHT = 750, DETOUR = 2;
+	static constexpr f32 DETOUR = 2;
 	CEntity* enemy = m_pActor->AIR_LastEnemyActual() ? m_pActor->AIR_GetEnemyPtr() : nullptr;
 	if (!enemy || IsRoping() || m_pActor->m_fContactAttackBlock > g_fAITime) {
 		return false;
@@ -166,8 +165,7 @@ bool CTAIBHoldPosition::CanContact(bool isStraight) {
 	const f32 limit = HasOnlyBlows() ? std::max(m_pActor->m_MeleeDistances[1], m_fHoldRadius)
 	                                 : m_pActor->m_MeleeDistances[m_pActor->IsCurrentWeaponOutOfAmmo() ? 1 : 0];
 	TNavNode *here = m_pActor->GetFrameNode(), *there = enemy->GetFrameNode();
-	if (distance >= limit || !here || !there || here == there || !m_pActor->AIR_CanMeleeAttack() ||
-	    std::fabs(enemy->origin.y - there->pos.y) > SAME_HEIGHT || !there->IsInRadius(enemy->origin, 2 * f32(there->radius))) {
+	if (distance >= limit || here == there || !m_pActor->AIR_CanMeleeAttack() || !IsEnemyAtNode()) {
 		return false;
 	}
 	const f32 way = PathLength(here, there, true);
