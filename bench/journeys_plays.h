@@ -294,7 +294,7 @@ private:
 			return;
 		}
 		input.forward = m_fSpeed;
-		input.yaw = -VectorYaw({way.x, 0, way.z});
+		input.yaw = -VectorYaw(Horizontal(way));
 		SeeProgress(left, way);
 	}
 

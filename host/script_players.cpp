@@ -158,7 +158,7 @@ std::string ScriptRunner::Walk(const std::string& rest) {
 		if (!body) {
 			return "client " + who + " has lost his body on the way";
 		}
-		const QVec3 way = {goal.x - body->origin.x, 0, goal.z - body->origin.z};
+		const QVec3 way = Horizontal(goal - body->origin);
 		const f32 left = std::hypot(way.x, way.z);
 		UserCmd& input = host.GetClient(client).input;
 		input.forward = left < ARRIVED ? 0 : SPEED;

@@ -59,6 +59,11 @@ inline QVec3 Normalized(const QVec3& v) {
 	return length < 1e-6f ? QVec3{} : v / length;
 }
 
+// The part that lies in the horizontal plane.
+constexpr QVec3 Horizontal(const QVec3& v) {
+	return {v.x, 0, v.z};
+}
+
 // The components by number: 0 x, 1 y, 2 z.
 constexpr f32 Component(const QVec3& v, i32 axis) {
 	return axis == 0 ? v.x : axis == 1 ? v.y : v.z;

@@ -195,8 +195,7 @@ i32 CAIManager::CountProjectiles(i32 kind) const {
 CMonster* CAIManager::FindMonsterNear(const CMonster* const* exclude, i32 count, const QVec3& position, f32 radius) const {
 	for (i32 slot : m_Monsters) {
 		CMonster* monster = m_Monsters[slot];
-		QVec3 offset = monster->origin - position;
-		offset.y = 0;
+		const QVec3 offset = Horizontal(monster->origin - position);
 		if (VectorLengthSquared(offset) <= radius * radius && std::find(exclude, exclude + count, monster) == exclude + count) {
 			return monster;
 		}

@@ -183,7 +183,7 @@ void CMonster::KickCamera(const CEntity& thrown) {
 	const TCameraKickInfo& kick = g_StormSettings.m_CameraKickInfo;
 	if (kick.m_fKickFreq > 0) {
 		const QVec3 way = origin - thrown.origin;
-		PostCameraKick(*this, Normalized({way.x, 0, way.z}), kick.m_fKickDistance, kick);
+		PostCameraKick(*this, Normalized(Horizontal(way)), kick.m_fKickDistance, kick);
 	}
 }
 

@@ -200,9 +200,7 @@ bool CTAIBaseBehavior::FleeStep(QVec3* dangerPoint) {
 	const QVec3& origin = m_pActor->origin;
 	const QVec3 direction = Normalized(danger.vVelocity);
 	const QVec3 nearest = danger.vPosition + direction * std::fabs(Dot(origin - danger.vPosition, direction));
-	QVec3 away = origin - nearest;
-	away.y = 0;
-
+	const QVec3 away = Horizontal(origin - nearest);
 	const BBox& body = *m_pActor->GetWorldBox();
 	const f32 half = (body.max.y - body.min.y) / 2;
 	const QVec3 probe = origin + Normalized(away) * (half / 2) + QVec3{0, HEIGHT, 0};

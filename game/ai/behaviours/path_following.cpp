@@ -20,10 +20,6 @@
 
 static constexpr i32 WENT_ROUND = -2;
 
-static QVec3 OnMap(const QVec3& way) {
-	return {way.x, 0, way.z};
-}
-
 // The one after that to which he goes.
 const TNavNode* CTAIBaseBehavior::GetNextNode() const {
 	return m_pPath && m_pPath->m_nCursor < m_pPath->m_nCount ? m_pPath->m_ppNodes[m_pPath->m_nCursor] : nullptr;
@@ -78,7 +74,7 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 	if (IsHeldOnLink()) {
 		// A runner would pass it with his next step.
 		const f32 tolerance = m_flBlockedSince > 0 ? BESIDE_IT : ON_THE_NODE;
-		return isThere && PointSegmentDistance(OnMap(node.pos), OnMap(before), OnMap(origin)) < tolerance;
+		return isThere && PointSegmentDistance(Horizontal(node.pos), Horizontal(before), Horizontal(origin)) < tolerance;
 	}
 	const BBox& box = *m_pActor->GetWorldBox();
 	const bool isTracked = &node == m_pTrackedNode;
@@ -255,7 +251,7 @@ bool CTAIBaseBehavior::PathFinished() const {
 // the link ends before he could get there, or when he has passed its end, he walks straight to the end.
 static void HoldOnLink(CActor& actor, const QVec3& from, const QVec3& to) {
 	static constexpr f32 PULL = 0.05f, SIDEWARDS = 0.5f; // seconds of his way, and the share of it that they bring him aside
-	const QVec3 along = Normalized(OnMap(to - from)), way = OnMap(actor.origin - from);
+	const QVec3 along = Normalized(Horizontal(to - from)), way = Horizontal(actor.origin - from);
 	const QVec3 aside = way - along * Dot(way, along);
 	const f32 distance = VectorLength(aside), pull = PULL * actor.m_flVelocity * actor.m_fSpeedFactor;
 	const f32 left = Dot(to - actor.origin, along);

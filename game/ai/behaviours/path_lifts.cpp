@@ -95,7 +95,7 @@ static bool IsDeepOrWet(const QVec3& place) {
 
 bool CTAIBaseBehavior::LeadsOffMovingDeck(const QVec3& place) const {
 	static constexpr f32 AHEAD = 700; // nearer to the bank he steps over the gap
-	const QVec3 &here = m_pActor->origin, way = {place.x - here.x, 0, place.z - here.z};
+	const QVec3 &here = m_pActor->origin, way = Horizontal(place - here);
 	return m_pActor->m_pShadow && m_pActor->m_pShadow->IsUnderWay() &&
 	       IsDeepOrWet(here + Normalized(way) * std::min(VectorLength(way), AHEAD));
 }

@@ -85,7 +85,7 @@ void CTAIBaseBehavior::ChooseDirMode(bool seesAlarm) {
 // --- The force
 
 QVec3 CTAIBaseBehavior::GetPlaceOnLink(const QVec3& place, f32 ahead) const {
-	const QVec3 &from = m_pPrevious ? m_pPrevious->pos : m_pActor->origin, way = m_pCurrent->pos - from, onMap = {way.x, 0, way.z};
+	const QVec3 &from = m_pPrevious ? m_pPrevious->pos : m_pActor->origin, way = m_pCurrent->pos - from, onMap = Horizontal(way);
 	const f32 length = std::max(VectorLength(onMap), 1.0f), walked = Dot(place - from, onMap) / length;
 	return from + way * std::min((std::clamp(walked, 0.0f, length) + ahead) / length, 1.0f);
 }
@@ -94,7 +94,7 @@ QVec3 CTAIBaseBehavior::GetPlaceOnLink(const QVec3& place, f32 ahead) const {
 // lead down as far.
 static bool LeadsDownLedge(const CActor& actor, const QVec3& way) {
 	static constexpr f32 AHEAD = 700, LEVEL = 0.95f, REACH = 900, STEP = 400; // REACH: how far down IsInTheAir looks
-	const QVec3 &here = actor.origin, ahead = Normalized(QVec3{way.x, 0, way.z}) * AHEAD;
+	const QVec3 &here = actor.origin, ahead = Normalized(Horizontal(way)) * AHEAD;
 	const QVec3 raise = {0, actor.m_vGroundNormal.y > LEVEL ? REACH - STEP : 0, 0};
 	if (!IsInTheAir(here + raise + ahead)) {
 		return false;
@@ -241,8 +241,7 @@ bool CTAIBaseBehavior::SteerToPoint(const QVec3& point) {
 	}
 	SetState(AIBS_OBSTACLE, false);
 	m_vTargetForce = m_vObstacleForce = {};
-	QVec3 way = point - m_pActor->origin;
-	way.y = 0;
+	const QVec3 way = Horizontal(point - m_pActor->origin);
 	if (VectorLength(way) > ARRIVED) {
 		m_vTargetForce = Normalized(way) * (m_pActor->m_ObstacleParameters[0] * ai_oa_directionforcefactor.Float());
 		m_pActor->m_vObstaclePoint = m_vTargetForce;

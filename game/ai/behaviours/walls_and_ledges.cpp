@@ -32,7 +32,7 @@ bool CTAIBaseBehavior::IsBelowLedge(const QVec3& here, const TNavNode& node) {
 
 bool CTAIBaseBehavior::LeadsOverEdge(const QVec3& here, const QVec3& way) {
 	static constexpr f32 AHEAD = 700;
-	return IsInTheAir(here + Normalized(QVec3{way.x, 0, way.z}) * AHEAD);
+	return IsInTheAir(here + Normalized(Horizontal(way)) * AHEAD);
 }
 
 // A marker may stand at eye level. With types of entities these also count as ground.

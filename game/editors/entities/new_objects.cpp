@@ -45,7 +45,7 @@ static void Place(CFakeObject& object, const QVec3& at, i32 room) {
 static QVec3 GetWayAhead(CEntity& designer) {
 	QVec3 forward;
 	designer.GetForward(forward);
-	return Normalized({forward.x, 0, forward.z}) * AHEAD;
+	return Normalized(Horizontal(forward)) * AHEAD;
 }
 
 // --- Adding

@@ -9,19 +9,13 @@
 
 static constexpr u32 KINDS = NTF_SAFERS | NTF_CAMPER; // a slot with one of them is in use
 
-// The zero vector for a way without length.
-static QVec3 ToDirection(const QVec3& way) {
-	static constexpr f32 LEAST_LENGTH = 0.000001f;
-	return VectorLength(way) > LEAST_LENGTH ? Normalized(way) : QVec3();
-}
-
 void CNodeEditor::SetupSafer(const QVec3& direction, const QVec3& position, u32 tacticFlags, i32 slot) {
 	const TEditNode* node = GetNode(currentNode);
 	if (!node) {
 		return;
 	}
 	appliesToSelection = false;
-	TNavTactic tactic{ToDirection(direction), Distance(node->pos, position), tacticFlags};
+	TNavTactic tactic{Normalized(direction), Distance(node->pos, position), tacticFlags};
 	if (slot < 0 || slot >= MAX_NODE_TACTICS) {
 		ShowTacticFlagMenu({tactic.dir, tactic.distance, tactic.flags});
 		return;
@@ -43,7 +37,7 @@ static void ApplyToNode(TEditNode& node, const TNodeFileTactic& tactic, i32 slot
 	} else if (tactic.flags & NTF_CAMPER) {
 		const QVec3 way = tactic.dir - node.pos; // here it holds a point
 		node.flags |= NNF_CAMPER;
-		node.tactics[slot] = {ToDirection(way), VectorLength(way), tactic.flags};
+		node.tactics[slot] = {Normalized(way), VectorLength(way), tactic.flags};
 	} else {
 		node.tactics[slot] = {};
 		if (std::ranges::none_of(node.tactics, [](const TNodeFileTactic& other) { return other.flags & KINDS; })) {
@@ -81,7 +75,7 @@ bool CNodeEditor::SetNodeTactic(i32 id, i32 slot, const char* flagName, const QV
 	}
 	const u32 flag = GetTacticFlagByName(flagName);
 	node->flags |= NNF_COVER;
-	node->tactics[slot] = flag ? TNodeFileTactic{ToDirection(direction), distance, flag} : TNodeFileTactic();
+	node->tactics[slot] = flag ? TNodeFileTactic{Normalized(direction), distance, flag} : TNodeFileTactic();
 	return true;
 }
 

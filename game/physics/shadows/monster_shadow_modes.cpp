@@ -42,7 +42,7 @@ static void SetJointTargets(dxJoint* joint, const QVec3& direction1, f32 speed1,
 }
 
 static QVec3 Flattened(const QVec3& direction) {
-	return Normalized({direction.x, 0, direction.z});
+	return Normalized(Horizontal(direction));
 }
 
 // --- Choosing a mode
@@ -257,7 +257,7 @@ static bool IsEdge(const QVec3& feet, const QVec3& way) {
 
 // The nearest one, at the height of the given place.
 QVec3 CMonsterShadow::FindPlaceOnWay(const QVec3& place) const {
-	const QVec3 &start = m_vWayStart, way = {m_vWayEnd.x - start.x, 0, m_vWayEnd.z - start.z};
+	const QVec3 &start = m_vWayStart, way = Horizontal(m_vWayEnd - start);
 	const QVec3 onWay = start + way * std::clamp(Dot(place - start, way) / std::max(VectorLengthSquared(way), 1.0f), 0.0f, 1.0f);
 	return {onWay.x, place.y, onWay.z};
 }
@@ -319,7 +319,7 @@ void CMonsterShadow::StayOnEdge(const CPhysicGeom& contact) {
 		return; // he squeezes past somebody
 	}
 	const auto getOwn = [&](const QVec3& motion) { return wish * std::max(Dot(motion, wish), 0.0f); };
-	const QVec3 way = {place.x - start.x, 0, place.z - start.z}, own = getOwn(way), push = way - own, feet = place - m_vOffset;
+	const QVec3 way = Horizontal(place - start), own = getOwn(way), push = way - own, feet = place - m_vOffset;
 	if (VectorLength(push) < TREMBLES || !IsEdge(feet, Normalized(push) * STOPS)) {
 		return;
 	}

@@ -39,7 +39,7 @@ void CMonsterShadow::DebugDraw() {
 	}
 	dReal radius, length;
 	dGeomCCylinderGetParams(m_pGeom, &radius, &length);
-	Placement at = {GetBodyPosition() - QVec3{m_vOffset.x, 0, m_vOffset.z}, Matrix3ToAngles(RotationToGame(dBodyGetRotation(m_pBody)))};
+	Placement at = {GetBodyPosition() - Horizontal(m_vOffset), Matrix3ToAngles(RotationToGame(dBodyGetRotation(m_pBody)))};
 	const auto drawCapsule = [&] { gm->pRender->DrawArrow(ToGame(radius), ToGame(length), colour, &at, false); };
 	drawCapsule();
 	CMonster* monster = m_pEntity->GetMonster();

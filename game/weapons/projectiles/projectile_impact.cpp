@@ -303,7 +303,7 @@ void CProjectile::SwimOnSurface(const QVec3& surface) {
 	m_vFlight.y = 0;
 	origin = surface - QVec3{0, DEPTH, 0};
 	if (const CEntity* target = m_nTarget.Get()) {
-		const QVec3 way = {target->origin.x - origin.x, 0, target->origin.z - origin.z};
+		const QVec3 way = Horizontal(target->origin - origin);
 		angles.heading = VectorYaw(way);
 		m_vFlight = Normalized(way) * VectorLength(m_vFlight);
 	}

@@ -185,7 +185,7 @@ bool IsInScene(const CEntity& entity) {
 static bool IsPressedToWall(const CActor& actor, const CEntity& other) {
 	static constexpr BBox BODY = {{-250, 800, -250}, {250, 1300, 250}};
 	static constexpr f32 ROOM = 900;
-	const QVec3 way = Normalized({other.origin.x - actor.origin.x, 0, other.origin.z - actor.origin.z});
+	const QVec3 way = Normalized(Horizontal(other.origin - actor.origin));
 	return other.m_dwType == ET_PLAYER && !IsEnemyParty(i32(static_cast<const CMonster&>(other).m_nParty), i32(actor.m_nParty)) &&
 	       NavTrace(other.origin, other.origin + way * ROOM, BODY, GROUND_MASK).fraction < 1;
 }

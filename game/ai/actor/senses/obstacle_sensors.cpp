@@ -190,8 +190,8 @@ static bool LeavesNoRoom(const CActor& actor, CEntity& other, const QVec3& push,
 	const bool makesWay = other.m_dwType != ET_PLAYER && person->m_pShadow && person->m_pShadow->m_nMoveMode != MSJM_EXACT;
 	const f32 room = makesWay ? 500 : 860; // to the middle of who passes him. Players don't make way, nor who goes straight to a point
 	const QVec3& here = other.origin;
-	const QVec3 way = Normalized({wish.x, 0, wish.z}), aside = push - way * Dot(push, way);
-	const QVec3 side = Normalized({aside.x, 0, aside.z}), beside = here + side * room, edge = beside + side * WIDTH;
+	const QVec3 way = Normalized(Horizontal(wish)), aside = push - way * Dot(push, way);
+	const QVec3 side = Normalized(Horizontal(aside)), beside = here + side * room, edge = beside + side * WIDTH;
 	const bool isRow = other.m_dwType != ET_PLAYER && side != QVec3{} && actor.AIR_IsPlaceTaken(here + side * NEXT_ONE);
 	return isRow || isWalled(here, beside) || (other.m_dwType == ET_PLAYER && isWalled(beside, beside + way * AHEAD)) ||
 	       NavTrace(edge + KNEE, edge - LEDGE, {}, GROUND_MASK).fraction >= 1;
@@ -217,7 +217,7 @@ static bool IsStandingActor(const CEntity& other) {
 
 // Two actors who stand inside each other must separate. If both were pushed back, they would run in the same direction together.
 static QVec3 GetWayApart(const CActor& actor, const CEntity& other, const QVec3& back) {
-	const QVec3 apart = {actor.origin.x - other.origin.x, 0, actor.origin.z - other.origin.z};
+	const QVec3 apart = Horizontal(actor.origin - other.origin);
 	return apart == QVec3{} ? back : Normalized(apart);
 }
 

@@ -254,27 +254,24 @@ void CAttackBrain::SweepFlame(QVec3& point) {
 // The first burst of a far shooter is a warning: it begins in front of the target and walks up to it.
 void CAttackBrain::WalkScarePoint(QVec3& point) {
 	static constexpr f32 HIGHEST = 500; // above the shooter
-	QVec3 way = point - m_vScarePoint;
 	if (m_fScareEndTime >= 0) {
 		const f32 left = m_fScareEndTime - g_fAITime;
 		if (left <= 0) {
 			m_dwFlags &= ~ABF_NEW_AIM;
 			return;
 		}
-		way.y = 0;
-		m_vScarePoint += Normalized(way) * (m_fScareSpeed * g_fAIFrameTime);
+		m_vScarePoint += Normalized(Horizontal(point - m_vScarePoint)) * (m_fScareSpeed * g_fAIFrameTime);
 		m_fScareSpeed = Distance(m_vScarePoint, point) / left;
 		point = m_vScarePoint;
 		return;
 	}
-	QVec3 toOwner = m_pOwner->origin - point;
+	const QVec3 toOwner = m_pOwner->origin - point;
 	if (VectorLength(toOwner) < 1.2f * ai_scare_distance.Float() || -toOwner.y > HIGHEST) {
 		m_dwFlags &= ~ABF_NEW_AIM;
 		return;
 	}
-	toOwner.y = 0;
 	m_fScareEndTime = g_fAITime + ai_scare_time.Float();
-	m_vScarePoint = point + Normalized(toOwner) * ai_scare_distance.Float();
+	m_vScarePoint = point + Normalized(Horizontal(toOwner)) * ai_scare_distance.Float();
 	m_fScareSpeed = ai_scare_distance.Float() / ai_scare_time.Float();
 	point = m_vScarePoint;
 }

@@ -78,7 +78,7 @@ void CTAIBFollow::NoteCourseOf(const CEntity& leader) {
 bool CTAIBFollow::IsLookedAt(const CEntity& leader) const {
 	static constexpr f32 AHEAD = 0.3f; // he may still be turning
 	const QVec3 way = m_pActor->origin - m_vLeader;
-	return IsPerson(leader) && !m_pActor->AIR_GetEnemyPtr() && Dot(AngleForward(leader.angles), Normalized({way.x, 0, way.z})) > AHEAD;
+	return IsPerson(leader) && !m_pActor->AIR_GetEnemyPtr() && Dot(AngleForward(leader.angles), Normalized(Horizontal(way))) > AHEAD;
 }
 
 QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {

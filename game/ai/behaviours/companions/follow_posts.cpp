@@ -20,7 +20,7 @@ static constexpr f32 MARGIN = 100; // which a new place has besides
 
 // Whether who stands at the place is in the way of that gun. Abreast of it he isn't, even if it is a machine gun.
 static bool IsBefore(const QVec3& gun, const QVec3& place, const QVec3& enemy, f32 width, f32 cosine = 0.34f) {
-	const QVec3 way = {place.x - gun.x, 0, place.z - gun.z}, line = Normalized({enemy.x - gun.x, 0, enemy.z - gun.z});
+	const QVec3 way = Horizontal(place - gun), line = Normalized(Horizontal(enemy - gun));
 	const f32 along = Dot(way, line);
 	return along > VectorLength(way) * cosine && VectorLength(way - line * along) < width;
 }
@@ -110,7 +110,7 @@ static f32 GetRoom(const QVec3& from, const QVec3& direction, f32 most) {
 // False when he can't shoot from there.
 bool CTAIBFollow::FindPost(const CEntity& leader, const QVec3& enemy) {
 	static constexpr f32 WAY = 9000, LEVEL = 250, ASIDE = 1200, NARROW = 4000, AT_EDGE = 2000, ASHORE = 8000, SILENT = 18000, BODY = 600;
-	const QVec3 ahead = Normalized({enemy.x - m_vLeader.x, 0, enemy.z - m_vLeader.z}), side = {-ahead.z, 0, ahead.x};
+	const QVec3 ahead = Normalized(Horizontal(enemy - m_vLeader)), side = {-ahead.z, 0, ahead.x};
 	const f32 distance = GetDistanceFrom(leader);
 	f32 least = 2 * SILENT;
 	const auto hasView = [&](const QVec3& place) { // also when he stops a little beside it

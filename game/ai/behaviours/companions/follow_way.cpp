@@ -75,7 +75,7 @@ TraceResult CTAIBFollow::TraceDown(const QVec3& above, f32 depth, u32 types) {
 // How high the ledge right before him is, if players jump up there; 0 for none. Stairs aren't one.
 f32 CTAIBFollow::GetLedge(const QVec3& place) const {
 	static constexpr f32 STRIDE = 100, AHEAD = 700, STEP = 300;
-	const QVec3 &here = m_pActor->origin, way = Normalized(QVec3{place.x - here.x, 0, place.z - here.z});
+	const QVec3 &here = m_pActor->origin, way = Normalized(Horizontal(place - here));
 	const f32 length = std::min(AHEAD, LevelDistance(here, place)); // his place may be at the foot of it
 	f32 ground = here.y;
 	for (f32 at = STRIDE; at <= length; at += STRIDE) {
@@ -97,7 +97,7 @@ f32 CTAIBFollow::GetLedge(const QVec3& place) const {
 // over a chink.
 bool CTAIBFollow::IsBeyondEdge(const QVec3& place) const {
 	static constexpr f32 STRIDE = 250, EDGE = 450, STEP = 350, CHINK = 750; // such as beside a boat
-	const QVec3 &here = m_pActor->origin, way = {place.x - here.x, 0, place.z - here.z};
+	const QVec3 &here = m_pActor->origin, way = Horizontal(place - here);
 	const i32 count = i32(std::ceil(VectorLength(way) / STRIDE));
 	f32 ground = m_pActor->m_dwMonsterFlags & MNF_ON_GROUND ? here.y : -FLT_MAX; // who runs down stairs is often in the air
 	f32 gap = 0;
@@ -192,7 +192,7 @@ bool CTAIBFollow::IsAtEdge() const {
 bool CTAIBFollow::HasLostBoat(const CEntity& leader, const QVec3& next) const {
 	static constexpr f32 AHEAD = 700, STRIDE = 100;
 	static constexpr f32 LEAP = 0.1f; // seconds
-	const QVec3 &here = m_pActor->origin, way = Normalized(QVec3{next.x - here.x, 0, next.z - here.z});
+	const QVec3 &here = m_pActor->origin, way = Normalized(Horizontal(next - here));
 	const CEntity* boat = IsUnderWay(leader) ? FindPlatform(leader) : nullptr;
 	if (!boat || IsOnPlatform(here, *boat)) {
 		return false;
@@ -241,7 +241,7 @@ f32 CTAIBFollow::GetHaste() const {
 	if (m_bChosen || m_bPosted || !g_pAIManager) {
 		return 1;
 	}
-	const QVec3 &here = GetFrameStart(*m_pActor), ahead = Normalized({m_vSpot.x - here.x, 0, m_vSpot.z - here.z});
+	const QVec3 &here = GetFrameStart(*m_pActor), ahead = Normalized(Horizontal(m_vSpot - here));
 	f32 room = BETWEEN + BRAKES;
 	for (i32 slot : g_pAIManager->m_Monsters) {
 		const CMonster& other = *g_pAIManager->m_Monsters[slot];

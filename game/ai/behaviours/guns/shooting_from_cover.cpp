@@ -37,7 +37,7 @@ void CTAIBShotingFromCover::SetParametrs(const CVarsContainer& words) {
 bool CTAIBShotingFromCover::IsUncovered(const QVec3& point) const {
 	static constexpr f32 NEAR = 1500;
 	const QVec3 way = point - m_vCoverPoint;
-	const f32 ahead = Dot({way.x, 0, way.z}, AngleForward(m_CoverAngles));
+	const f32 ahead = Dot(Horizontal(way), AngleForward(m_CoverAngles));
 	if (VectorLength(way) < NEAR || ahead <= 0) {
 		return VectorLength(way) < NEAR || ahead < 0;
 	}

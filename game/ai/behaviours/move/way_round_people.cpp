@@ -68,7 +68,7 @@ static QVec3 GetOwnVelocity(const CMonster& who) {
 // Of two who are abreast it is always the same one, or they would take turns and stay together.
 bool MustFallBehind(const CActor& actor, const QVec3& way) {
 	static constexpr f32 INSIDE = 500, ABREAST = 250, WALKS = 500, SAME_PACE = 0.7f;
-	const QVec3 ahead = Normalized({way.x, 0, way.z});
+	const QVec3 ahead = Normalized(Horizontal(way));
 	const f32 pace = std::max(SAME_PACE * actor.m_flVelocity, WALKS);
 	const QVec3& start = GetFrameStart(actor);
 	bool isBehind = false;
@@ -113,7 +113,7 @@ bool CanStepFrom(const QVec3& start, const QVec3& place) {
 QVec3 FindStepRoundPeople(CActor& actor, const QVec3& place) {
 	static constexpr f32 AHEAD = 1500, WIDTH = 600, AT_PLACE = 500; // WIDTH: half of the way that he needs
 	static constexpr f32 BESIDE = 800, BETWEEN = 600, BEYOND = 200, MIDDLE = 200;
-	const QVec3 way = {place.x - actor.origin.x, 0, place.z - actor.origin.z}, ahead = Normalized(way), right = {-ahead.z, 0, ahead.x};
+	const QVec3 way = Horizontal(place - actor.origin), ahead = Normalized(way), right = {-ahead.z, 0, ahead.x};
 	f32 nearest = AHEAD, side = 0;
 	ForOthers(actor, [&](const CMonster& other) {
 		const QVec3 toOther = other.origin - actor.origin;

@@ -87,7 +87,7 @@ bool TNearTPMovement::IsThreatInView(const TNavNode& node, const TNavTactic& tac
 	static constexpr f32 STEP_AHEAD = 2000, STEP_ASIDE = 750, LEAST_SIDE = 0.01f, SEEN = 0.9f, NEAR_MISS = 3000;
 	const f32 side = GetThreatSide(node, tactic);
 	const QVec3 threat = Normalized(m_vThreat - node.pos);
-	const QVec3 ahead = QVec3{threat.x, 0, threat.z} * STEP_AHEAD;
+	const QVec3 ahead = Horizontal(threat) * STEP_AHEAD;
 	const QVec3 aside = AngleSideVector(VectorToAngles(tactic.dir)) * STEP_ASIDE;
 	QVec3 eyes = node.pos + m_vEyeOffset;
 	switch (tactic.flags & (NTF_LEFT | NTF_RIGHT | NTF_DUCK_SAFER | NTF_LOW_SAFER)) {

@@ -140,10 +140,6 @@ TNavNode* CNodePath::Advance() {
 	return m_ppNodes[m_nCursor++];
 }
 
-static QVec3 Horizontal(const QVec3& way) {
-	return {way.x, 0, way.z};
-}
-
 void CNodePath::StraightAheadLength(const QVec3& position) {
 	m_fStraightLength = 0;
 	const i32 heading = GetHeading();

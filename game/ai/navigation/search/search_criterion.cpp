@@ -126,17 +126,16 @@ bool CNodeSearchBase::IsInTheWay(const TNavNode& from, const TNavLink& link) con
 	static constexpr f32 ROOM = 1250; // for both of them, from the middle of the lane to its wall
 	static constexpr f32 BODIES = 400;
 	const TNavNode& to = GetTarget(link);
-	const auto onGround = [](const QVec3& place) { return QVec3{place.x, 0, place.z}; };
 	const auto bars = [&](const TNavNode& node) {
 		if (!IsOccupied(node)) {
 			return false;
 		}
 		const CEntity* owner = g_pEM->GetEntityAt(GetState(node).owner);
-		const QVec3 at = onGround(owner ? owner->origin : node.pos);
-		if (Distance(at, onGround(node.pos)) < BESIDE) {
+		const QVec3 at = Horizontal(owner ? owner->origin : node.pos);
+		if (Distance(at, Horizontal(node.pos)) < BESIDE) {
 			return &node == &to;
 		}
-		const f32 aside = PointSegmentDistance(at, onGround(from.pos), onGround(to.pos));
+		const f32 aside = PointSegmentDistance(at, Horizontal(from.pos), Horizontal(to.pos));
 		const bool keepsToLink = to.flags & NNF_ACCURATE; // he would walk through him, however wide the lane is
 		return aside + f32(link.passableWidth) / 2 < ROOM || (keepsToLink && aside < BODIES);
 	};

@@ -54,7 +54,7 @@ private:
 			CNodeEditor::Log("  Link exceed link length limit %f - link rejected", length);
 			return false;
 		}
-		const f32 slope = std::abs(std::atan2(way.y, VectorLength({way.x, 0, way.z}))) * f32(DEGREES_PER_RADIAN);
+		const f32 slope = std::abs(std::atan2(way.y, VectorLength(Horizontal(way)))) * f32(DEGREES_PER_RADIAN);
 		if (slope > nd_linkyawmax.Float()) {
 			CNodeEditor::Log("  Link exceed link yaw limit %f - link rejected", slope);
 			return false;

@@ -89,7 +89,7 @@ bool TestClimbLink(const TEditNode& from, const TEditNode& to) {
 	if (to.pos.y < from.pos.y + std::max(nd_linkslopingheight.Float(), 0.0f)) {
 		return true;
 	}
-	const QVec3 way = {to.pos.x - from.pos.x, 0, to.pos.z - from.pos.z};
+	const QVec3 way = Horizontal(to.pos - from.pos);
 	const TraceResult trace = NavTrace(from.pos, from.pos + way, {}, 0);
 	if (trace.startSolid) {
 		CNodeEditor::Log("Link from %d to %d start solid - link rejected", from.id, to.id);
