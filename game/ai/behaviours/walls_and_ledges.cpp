@@ -70,13 +70,13 @@ bool CTAIBaseBehavior::IsOnSamePlatform(const QVec3& place) const {
 
 // Whether he would run against its side, because he is below. A slope that he can walk up isn't one.
 bool CTAIBaseBehavior::IsOnLedge(const QVec3& place) const {
-	static constexpr f32 STEP = 350, STEEP = 0.7f;
-	const f32 rise = TraceGroundBelow(place, PLATFORMS).end.y - m_pActor->origin.y;
-	if (rise < STEP) {
+	static constexpr f32 STEEP = 0.7f;
+	const f32 step = GetStepHeight(), rise = TraceGroundBelow(place, PLATFORMS).end.y - m_pActor->origin.y;
+	if (rise < step) {
 		return false;
 	}
-	const QVec3 from = m_pActor->origin + QVec3{0, STEP, 0}, to = {place.x, from.y, place.z};
-	const BBox upright = {{}, {0, rise - STEP, 0}};
+	const QVec3 from = m_pActor->origin + QVec3{0, step, 0}, to = {place.x, from.y, place.z};
+	const BBox upright = {{}, {0, rise - step, 0}};
 	TraceResult side = FreshTraceResult(to);
 	TraceRequest request{&side, &from, &to, &upright, GROUND_MASK};
 	request.filter.typeMask = ET_CUSTOM;
@@ -87,12 +87,12 @@ bool CTAIBaseBehavior::IsOnLedge(const QVec3& place) const {
 // Whether a pit, the gap between two galleries, or a basin out of which he can't step lies on the straight way. The narrow gap beside a
 // boat isn't one, nor is a valley with slopes that he can walk.
 bool CTAIBaseBehavior::IsBeyondPit(const QVec3& place) const {
-	static constexpr f32 CHINK = 800, STEEP = 1130, STEP = 350, NEARER = 100;
+	static constexpr f32 CHINK = 800, STEEP = 1130, NEARER = 100;
 	const QVec3 &here = m_pActor->origin, way = TraceGroundBelow(place, PLATFORMS).end - here, ahead = Normalized(way);
-	const f32 length = VectorLength(way);
+	const f32 length = VectorLength(way), step = GetStepHeight();
 	const auto groundAt = [&](f32 at) { return TraceGroundBelow(here + ahead * at, PLATFORMS).end.y; };
 	const auto isSideOfBasin = [&](f32 at) {
-		const f32 top = groundAt(at) - STEP;
+		const f32 top = groundAt(at) - step;
 		return groundAt(at - NEARER) < top && groundAt(at - NEARER - CHINK) < top;
 	};
 	f32 ground = here.y;
@@ -100,7 +100,7 @@ bool CTAIBaseBehavior::IsBeyondPit(const QVec3& place) const {
 	for (f32 before = 0, at = 0; at < length && !(isWide && isSteep); before = at) {
 		at = std::min(at + CHINK, length);
 		const f32 rise = groundAt(at) - ground;
-		for (f32 side = at; rise > STEP && side > before; side -= NEARER) {
+		for (f32 side = at; rise > step && side > before; side -= NEARER) {
 			if (isSideOfBasin(side)) {
 				return true;
 			}
@@ -191,7 +191,7 @@ bool CTAIBaseBehavior::CanLeavePath(const QVec3& target) const {
 
 bool CTAIBaseBehavior::CanWalkStraight(const QVec3& to, u32 types, f32 leastFraction) const {
 	static constexpr f32 NARROWER = 60;
-	const f32 step = to.y < m_pActor->origin.y ? 200 : 350; // downwards the floor itself ends the way at its edge
+	const f32 step = to.y < m_pActor->origin.y ? 200 : GetStepHeight(); // downwards the floor itself ends the way at its edge
 	BBox body = *m_pActor->GetLocalBox();
 	body.min += {NARROWER, 0, NARROWER};
 	body.max -= {NARROWER, step, NARROWER};

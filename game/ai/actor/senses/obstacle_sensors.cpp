@@ -12,7 +12,6 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/core/ai_cvars.h"
-#include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
 #include "game/entities/entity_types.h"
 #include "game/entities/manager/entity_manager.h"
@@ -147,7 +146,7 @@ static TraceResult Sweep(CActor& actor, const QVec3& start, const QVec3& end, co
 
 // The second sweep passes over a step, which then is no obstacle. Where his way leads over steps, more sweeps climb stairs.
 TraceResult TObstacleSensor::FindWay(CActor& actor, const QVec3& start, const QVec3& end) const {
-	const f32 step = std::max(sv_level_upstep.Float(), 0.0f);
+	const f32 step = GetStepHeight();
 	const BBox& body = *actor.GetLocalBox();
 	const BBox column = {{-1, body.min.y, -1}, {1, body.max.y, 1}};
 	BBox box = m_dwFlags & OSF_SELFBBOX ? column : m_Box;

@@ -226,7 +226,7 @@ static bool IsAcrossEdge(const QVec3& from, const QVec3& to) {
 // boat would leave without his companions. If that has no room they wait before it, each in a place of his own.
 QVec3 CTAIBFollow::FindPlaceBeside(const CEntity& leader, const CEntity* platform, bool aboard) const {
 	static constexpr f32 IN_LINE = 5000, TOO_CLOSE = 10000, OUTSIDE = 20000; // only where there is no room beside each other
-	static constexpr f32 STEP = 350, ROUND = 8000;                           // the way down a steep bank may be long
+	static constexpr f32 ROUND = 8000;                                       // the way down a steep bank may be long
 	const QVec3& here = m_pActor->origin;
 	const bool waits = platform && !aboard;
 	const QVec3 centre = {m_vLeader.x, waits ? here.y : m_vLeader.y, m_vLeader.z};
@@ -247,7 +247,7 @@ QVec3 CTAIBFollow::FindPlaceBeside(const CEntity& leader, const CEntity* platfor
 		const QVec3 place = groundAt(level);
 		cost += LevelDistance(from, place) + shyness * std::max(0.0f, Dot(place - centre, ahead));
 		if (cost < least && isFree(place)) {
-			cost += std::fabs(place.y - here.y) < STEP || CanLeavePath(place) ? 0 : ROUND;
+			cost += std::fabs(place.y - here.y) < GetStepHeight() || CanLeavePath(place) ? 0 : ROUND;
 			cost += IsAcrossEdge(centre, place) ? ROUND : 0;
 			cost += IsBeyondDoorway(centre, place) ? OUTSIDE : 0;
 			best = cost < least ? place : best;

@@ -96,7 +96,7 @@ f32 CTAIBFollow::GetLedge(const QVec3& place) const {
 // Whether the straight way there leads down an edge, such as the open side of stairs, or ends below the place, as beside a jetty. He steps
 // over a chink.
 bool CTAIBFollow::IsBeyondEdge(const QVec3& place) const {
-	static constexpr f32 STRIDE = 250, EDGE = 450, STEP = 350, CHINK = 750; // such as beside a boat
+	static constexpr f32 STRIDE = 250, EDGE = 450, CHINK = 750; // such as beside a boat
 	const QVec3 &here = m_pActor->origin, way = Horizontal(place - here);
 	const i32 count = i32(std::ceil(VectorLength(way) / STRIDE));
 	f32 ground = m_pActor->m_dwMonsterFlags & MNF_ON_GROUND ? here.y : -FLT_MAX; // who runs down stairs is often in the air
@@ -107,7 +107,7 @@ bool CTAIBFollow::IsBeyondEdge(const QVec3& place) const {
 		if (hit.startSolid) {
 			break;
 		}
-		const bool isDeep = ground - hit.end.y > EDGE, isObstacle = ground != -FLT_MAX && hit.end.y - ground > STEP;
+		const bool isDeep = ground - hit.end.y > EDGE, isObstacle = ground != -FLT_MAX && hit.end.y - ground > GetStepHeight();
 		if (isDeep || (isObstacle && gap > 0)) {
 			gap += STRIDE;
 		} else if (!isObstacle) { // behind it the ground goes on

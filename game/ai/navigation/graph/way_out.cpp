@@ -8,18 +8,13 @@
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/navigation/search/open_list.h"
-#include "game/core/game_cvars.h"
 #include "game/entities/entity.h"
-
-static f32 GetStep() { // he steps over what is lower
-	return std::max(sv_level_upstep.Float(), 1.0f);
-}
 
 static bool IsFreeWay(CEntity& entity, const QVec3& from, const QVec3& to) {
 	static constexpr f32 ROUND_HEAD = 100; // may be in a ceiling's edge, for example beside stairs
 	static constexpr f32 REACHED = 0.999f;
 	BBox box = *entity.GetLocalBox();
-	box.min.y += GetStep();
+	box.min.y += GetStepHeight();
 	box.max.y -= ROUND_HEAD;
 	const TraceResult trace = NavTrace(from, to, box, GROUND_MASK);
 	return !trace.startSolid && trace.fraction > REACHED && !IsBehindRail(entity, from, to, box);
@@ -46,7 +41,7 @@ private:
 	const QVec3& m_vHere;
 	CEntity& m_Entity;
 	const TNavNode* const m_pJoined;
-	const f32 m_fStep = GetStep();
+	const f32 m_fStep = GetStepHeight();
 	bool m_bOnGround;     // of the level
 	TNavNode* m_Near[20]; // by their distance. In a nook the nearest ones may all be behind its walls
 	i32 m_nNear = 0;
@@ -124,15 +119,16 @@ TNavNode* CNodeStorage::FindWayOut(const QVec3& here, CEntity& entity, QVec3* co
 }
 
 TNavNode* CNodeStorage::FindFoot(const QVec3& place, const TNavNode& other, bool isJoined, CEntity* passenger) {
-	static constexpr f32 STEP = 350, HIGHEST = 2000, BESIDE = 4000;
+	static constexpr f32 HIGHEST = 2000, BESIDE = 4000;
+	const f32 step = GetStepHeight(), leastRise = isJoined ? -step : step;
 	const f32 floor = place.y + NODE_HEIGHT, height = isJoined ? floor : std::max(other.pos.y, floor);
-	const QVec3 from = place + QVec3{0, STEP, 0};
+	const QVec3 from = place + QVec3{0, step, 0};
 	TNavNode* foot = nullptr;
 	f32 nearest = BESIDE;
 	for (i32 i = 0; i < nodeCount; i++) {
 		TNavNode& node = nodes[i];
 		const f32 rise = height - node.pos.y;
-		if (rise <= (isJoined ? -STEP : STEP) || rise >= HIGHEST) { // this is asked for all nodes, and the distance takes longer
+		if (rise <= leastRise || rise >= HIGHEST) { // this is asked for all nodes, and the distance takes longer
 			continue;
 		}
 		const QVec3 above = {node.pos.x, from.y, node.pos.z};

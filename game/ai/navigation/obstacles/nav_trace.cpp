@@ -1,5 +1,6 @@
 #include "game/ai/navigation/obstacles/nav_trace.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -9,6 +10,7 @@
 #include "engine/world.h"
 #include "game/ai/navigation/graph/node_records.h"
 #include "game/core/ai_timer.h"
+#include "game/core/game_cvars.h"
 #include "game/creatures/monster.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
@@ -34,12 +36,14 @@ void PlaceThroughRooms(CEntity& entity, const QVec3& position) {
 	entity.SetPosition(position, entity.angles, way.fraction < 1 && way.room >= 0 ? way.room : entity.room);
 }
 
+f32 GetStepHeight() {
+	return std::max(sv_level_upstep.Float(), 1.0f);
+}
+
 TraceResult TraceGround(const QVec3& from, const BBox& box) {
 	static constexpr f32 DEPTH = 10000;
 	return NavTrace(from, from - QVec3{0, DEPTH, 0}, box, GROUND_MASK);
 }
-
-static constexpr f32 STEP = 350;
 
 // Whether the level's ground rises or falls by more than a step at once on the straight way to a node.
 static bool IsStepBetween(const QVec3& here, const QVec3& node, bool rises) {
@@ -49,7 +53,7 @@ static bool IsStepBetween(const QVec3& here, const QVec3& node, bool rises) {
 	f32 ground = here.y;
 	for (i32 i = 1; i <= count; i++) {
 		const f32 before = std::exchange(ground, TraceGround(from + way * (f32(i) / f32(count)), {}).end.y);
-		if ((rises ? ground - before : before - ground) > STEP) {
+		if ((rises ? ground - before : before - ground) > GetStepHeight()) {
 			return true;
 		}
 	}
@@ -61,7 +65,7 @@ bool IsLedgeBetween(const QVec3& here, const QVec3& node) {
 }
 
 bool IsBelowEdge(const QVec3& here, const QVec3& node) {
-	return here.y - (node.y - NODE_HEIGHT) > STEP && IsStepBetween(here, node, false);
+	return here.y - (node.y - NODE_HEIGHT) > GetStepHeight() && IsStepBetween(here, node, false);
 }
 
 bool IsBehindRail(CEntity& passenger, const QVec3& from, const QVec3& to, const BBox& box) {

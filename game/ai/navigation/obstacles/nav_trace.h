@@ -10,7 +10,9 @@ struct TraceRequest;
 TraceResult NavTrace(const QVec3& from, const QVec3& to, const BBox& box, i32 mask);
 // The ground for nodes and links, and their obstacles.
 inline constexpr i32 GROUND_MASK = 0x44;
-// From the ground, or from a node, to above the steps that people can take.
+// The highest step that people walk up.
+f32 GetStepHeight();
+// From the ground, or from a node, to above such steps.
 inline constexpr QVec3 KNEE = {0, 600, 0}, FROM_NODE_TO_KNEE = {0, 300, 0};
 // For lines of fire: passes only what lets shots through, so not a grate through which one merely sees.
 inline constexpr i32 SHOT_MASK = 0x12;
