@@ -173,6 +173,9 @@ void Host::RunQueued() {
 		services.menu.Choose(item);
 	}
 	for (i32 client : std::exchange(kicks, {})) {
+		if (!IsClientConnected(client)) {
+			recorder.Add(LogKind::Warning, 0, Format("nobody has the number %d; show_players_id lists the players", client));
+		}
 		DisconnectClient(client);
 	}
 	for (const Bot& bot : std::exchange(bots, {})) {
