@@ -170,6 +170,7 @@ private:
 	void JoinLevel(i32 client, i32 body);
 	void SendSettings(i32 client);
 	void AddClient(i32 client, const std::string& name, bool bot);
+	void WarnOfMissingRules();
 	void WarnOfMistakes();
 	void BeginPlay();
 	void RunQueued();

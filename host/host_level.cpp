@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <filesystem>
 #include <span>
 #include <utility>
 
@@ -41,6 +42,7 @@ std::string Host::StartLevel(const std::string& name) {
 	for (const char* variable : {"sv_levelresult", "g_loadmap", "sv_level_comp_reason", "game_objectives", "game_objectives_acmpl"}) {
 		console.ResetVariable(variable);
 	}
+	WarnOfMissingRules();
 	const std::string folder = "levels/" + levelName, mapFile = levelName + ".map";
 	exports.SpawnEntities(nullptr, nullptr, mapFile.c_str());
 	exports.SpawnEntities(levelName.c_str(), folder.c_str(), mapFile.c_str());
@@ -54,6 +56,15 @@ std::string Host::StartLevel(const std::string& name) {
 	WarnOfMistakes();
 	BeginPlay();
 	return "";
+}
+
+// The module would make the folder of a misspelt name, with its built-in values for every weapon.
+void Host::WarnOfMissingRules() {
+	const std::string rules = console.GetVariableString("g_game_cur_rules");
+	const std::string folder = "scripts/multiplayer/" + rules + "/weapons";
+	if (console.GetVariableInt("g_gamemode") && !rules.empty() && !std::filesystem::exists(folder)) {
+		recorder.Add(LogKind::Warning, 0, folder + " is missing, so the rules \"" + rules + "\" begin with built-in values");
+	}
 }
 
 void Host::WarnOfMistakes() {
