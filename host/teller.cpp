@@ -2,6 +2,7 @@
 
 #include "host/format.h"
 #include "host/show.h"
+#include "host/utf16.h"
 #include "host/world/world.h"
 
 #include <cmath>
@@ -104,6 +105,13 @@ void Teller::TellEntry(const LogEntry& entry) {
 		const size_t end = text.rfind('"'), begin = text.rfind('"', end - 1) + 1;
 		Line("on the screen: " + text.substr(begin, end - begin));
 	}
+}
+
+// A hint, or what somebody says. A key that texts.txt doesn't have is shown itself.
+void Teller::TellText(const ClientFXRecord& text) {
+	i32 kind = 0;
+	const std::string words = Utf16ToUtf8(host.texts.GetText(text.text, &kind));
+	Line((text.originator == NO_ENTITY ? "on the screen: " : GetName(text.originator) + " says: ") + words);
 }
 
 // The word behind a key, as in "name=waves/doors/slide_open entity=door_hall".

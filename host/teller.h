@@ -43,6 +43,7 @@ private:
 	void TellLog();
 	void TellEntry(const LogEntry& entry);
 	void TellSound(const std::string& text);
+	void TellText(const ClientFXRecord& text);
 	void TellPlayer(const Client& client, const CEntityState& state, Player& seen);
 	void TellGone();
 

@@ -38,6 +38,8 @@ void Teller::TellShots() {
 		} else if (effect.type == EFX_BULLET_TRACER && effect.originator != NO_ENTITY) {
 			AddShot(effect, victim);
 			victim = NO_ENTITY;
+		} else if (effect.type == EFX_HUD_MESSAGES_CONTROL) {
+			TellText(effect);
 		}
 	}
 	static constexpr f32 PAUSE = 1, LONGEST = 4;
