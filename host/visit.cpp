@@ -110,6 +110,10 @@ private:
 	f32 nearestTime = 0;
 };
 
+static bool HasFallen(const Host& host, const Client& visitor) {
+	return visitor.player.health <= 0 && host.frameTimes.frames > 0;
+}
+
 // Returns the text of an error with the line of the step, or an empty text.
 static std::string PlayVisit(Host& host, std::istream& steps) {
 	ScriptRunner runner(host, [](const std::string&) {});
@@ -118,8 +122,8 @@ static std::string PlayVisit(Host& host, std::istream& steps) {
 	for (std::string line; std::getline(steps, line);) {
 		number++;
 		std::string error = runner.RunLine(line);
-		if (visitor.player.health <= 0 && host.frameTimes.frames > 0) {
-			break; // he has fallen
+		if (HasFallen(host, visitor)) {
+			break;
 		}
 		if (!error.empty()) {
 			return Format("%s:%d: %s", VISIT, number, error.c_str());
@@ -131,7 +135,8 @@ static std::string PlayVisit(Host& host, std::istream& steps) {
 static void WalkAround(Host& host, Teller& teller) {
 	Walker walker(host, teller);
 	const i32 frames = SECONDS * 1000 / host.frameMilliseconds;
-	for (i32 frame = 0; frame < frames; frame++) {
+	const Client& visitor = host.GetClient(0);
+	for (i32 frame = 0; frame < frames && !HasFallen(host, visitor); frame++) {
 		walker.Steer(host.GetClient(0));
 		host.RunFrame();
 	}
