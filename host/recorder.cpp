@@ -52,7 +52,9 @@ void Recorder::Add(LogKind kind, i32 level, std::string text) {
 	}
 	const bool isGrave = kind == LogKind::Warning || kind == LogKind::Error;
 	const bool isPlaced = !place.empty() && (isGrave || kind == LogKind::Print);
-	const bool isTrouble = isGrave || isPlaced || (kind == LogKind::Print && text.starts_with("WARNING"));
+	// The module says this about every line with that keyword.
+	const bool isHarmless = text.starts_with("Incorrect LuaEventUse flag 'luaeventuse'");
+	const bool isTrouble = isGrave || (isPlaced && !isHarmless) || (kind == LogKind::Print && text.starts_with("WARNING"));
 	log.push_back({nextNumber++, frame, time, kind, isTrouble, level, isPlaced ? place + text : std::move(text)});
 	if (isTrouble && onTrouble) {
 		onTrouble(log.back());
