@@ -260,9 +260,9 @@ void CMonster::ArchiveSplinter(CMedia& media) {
 			return;
 		}
 	}
-	media.Archive(m_pSplinter->fValue);
+	media.Archive(m_pSplinter->fUnused);
 	media.Archive(m_pSplinter->nEffect);
-	media.Archive(m_pSplinter->vValue);
+	media.Archive(m_pSplinter->vUnused);
 	ArchiveIndex(m_pSplinter->Ragdoll, media);
 	if (!media.saving && !media.failed && !g_pEM->GetEntityOfType(m_pSplinter->Ragdoll, ET_RAGDOLL)) {
 		m_pSplinter->Ragdoll = {};

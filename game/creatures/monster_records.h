@@ -65,8 +65,8 @@ inline constexpr i32 LOCAL_TIMER_COUNT = 11;
 // The pieces into which a creature bursts. The first one holds the chain of the others.
 struct TSplinter {
 	TEntityRef Ragdoll;
-	QVec3 vValue;
-	f32 fValue = 100000.0f;
+	QVec3 vUnused; // models can set these two, and saves hold them
+	f32 fUnused = 100000.0f;
 	i32 nEffect = EFX_TOTAL; // none
 };
 

@@ -113,10 +113,10 @@ void CMonster::EH_Splinter(CEvent* event) {
 		return;
 	}
 	if (args.count > 2) {
-		m_pSplinter->vValue = args.GetVector(2);
+		m_pSplinter->vUnused = args.GetVector(2);
 	}
 	if (args.count > 3) {
-		m_pSplinter->fValue = args.GetFloat(3);
+		m_pSplinter->fUnused = args.GetFloat(3);
 	}
 	if (args.count > 4 && std::strcmp(args.GetString(4), "none")) {
 		gm->Error(2, "Bad effect type for splinters %s; model name %s", args.GetString(4), GetModelName());

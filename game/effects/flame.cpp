@@ -8,10 +8,10 @@
 #include "engine/game_import.h"
 #include "engine/math/box.h"
 #include "engine/stream/media.h"
-#include "engine/world.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/level_text.h"
+#include "game/core/level_trace.h"
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/creatures/damage_event.h"
@@ -111,10 +111,7 @@ CFlame* CFlame::Make(const QVec3& position, i32 inRoom, const BBox& box, i32 dur
 // The place on the ground for a fire that starts at the point.
 static std::optional<QVec3> FindGround(const QVec3& point) {
 	static constexpr f32 DEPTH = 2000, HEIGHT_IN_SOLID = 100;
-	const QVec3 end = point - QVec3{0, DEPTH, 0};
-	const BBox line = {};
-	TraceResult result{};
-	gm->pWorld->Trace(&result, &point, &end, &line, 0);
+	const TraceResult result = TraceLevel(point, point - QVec3{0, DEPTH, 0});
 	if (result.startSolid) {
 		return point + QVec3{0, HEIGHT_IN_SOLID, 0};
 	}
@@ -122,11 +119,8 @@ static std::optional<QVec3> FindGround(const QVec3& point) {
 }
 
 static i32 FindRoom(const QVec3& from, const QVec3& to, i32 otherwise) {
-	const BBox line = {};
-	TraceResult result{};
-	result.room = -1;
-	gm->pWorld->Trace(&result, &from, &to, &line, TRACE_ROOMS);
-	return result.fraction != 1.0f && result.room >= 0 ? result.room : otherwise;
+	const i32 entered = FindEnteredRoom(from, to);
+	return entered != -1 ? entered : otherwise;
 }
 
 CFlame* CFlame::IgniteAt(const QVec3& point, i32 room, i32 duration, f32 damagePerSecond, i32 model, const TEntityRef& attacker) {

@@ -1,6 +1,7 @@
 // Updates a creature's shadow once in a frame, after all entities have run and before the physics steps.
 #include "engine/game_import.h"
 #include "engine/math/box.h"
+#include "engine/skip_bits.h"
 #include "game/ai/actor/actor.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
@@ -323,7 +324,6 @@ void CMonsterShadow::ReshapeCapsule() {
 
 bool CMonsterShadow::CanStandUp() const {
 	static constexpr f32 STEP = 300, NO_SHIFT = 0.001f;
-	static constexpr i32 PASSES_WALKERS = 0x4;
 	if (VectorLengthSquared(m_vShiftTarget) >= NO_SHIFT) {
 		return false;
 	}
@@ -334,7 +334,7 @@ bool CMonsterShadow::CanStandUp() const {
 	const QVec3 at = m_vOrigin + QVec3{0, STEP, 0};
 	TraceResult result{};
 	g_pEM->TraceEx(&result, m_pEntity, at, at, box, 0, 0, false);
-	return (!result.startSolid && result.fraction >= 1) || (result.surface & PASSES_WALKERS);
+	return (!result.startSolid && result.fraction >= 1) || (result.surface & LETS_WALKERS_PASS);
 }
 
 // --- Landing

@@ -11,6 +11,7 @@
 #include "game/ai/navigation/graph/node_records.h"
 #include "game/core/ai_timer.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_trace.h"
 #include "game/creatures/monster.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
@@ -23,10 +24,8 @@ static constexpr u32 DOOR_TYPES = ET_DOOR | ET_DOOREX;
 static constexpr BBox DOOR_PROBE = {{-5, -5, -5}, {5, 5, 5}};
 
 TraceResult NavTrace(const QVec3& from, const QVec3& to, const BBox& box, i32 mask) {
-	TraceResult result{};
 	g_nAITraces++;
-	gm->pWorld->Trace(&result, &from, &to, &box, mask);
-	return result;
+	return TraceLevel(from, to, mask, box);
 }
 
 void PlaceThroughRooms(CEntity& entity, const QVec3& position) {

@@ -1,6 +1,7 @@
 // Traces of the navigation.
 #pragma once
 
+#include "engine/skip_bits.h"
 #include "engine/trace_records.h"
 
 class CEntity;
@@ -9,15 +10,15 @@ struct TraceRequest;
 // Through the level's geometry alone, counted among the traces of the AI.
 TraceResult NavTrace(const QVec3& from, const QVec3& to, const BBox& box, i32 mask);
 // The ground for nodes and links, and their obstacles.
-inline constexpr i32 GROUND_MASK = 0x44;
+inline constexpr i32 GROUND_MASK = LETS_WALKERS_PASS | LETS_ACTORS_PASS;
 // The highest step that people walk up.
 f32 GetStepHeight();
 // From the ground, or from a node, to above such steps.
 inline constexpr QVec3 KNEE = {0, 600, 0}, FROM_NODE_TO_KNEE = {0, 300, 0};
 // For lines of fire: passes only what lets shots through, so not a grate through which one merely sees.
-inline constexpr i32 SHOT_MASK = 0x12;
+inline constexpr i32 SHOT_MASK = LETS_SHOTS_PASS | LETS_SOME_SHOTS_PASS;
 // For what an actor sees: passes all that one can look through.
-inline constexpr i32 SIGHT_MASK = 0x5F;
+inline constexpr i32 SIGHT_MASK = 0x7F & ~LETS_STORMS_PASS;
 // Straight down, as deep as ground is looked for.
 TraceResult TraceGround(const QVec3& from, const BBox& box);
 // Whether the level's ground rises by more than a step at once on the straight way to a node, as at a ledge or behind a trench.
