@@ -324,8 +324,8 @@ void CTAIBHoldPosition::FightWithPistol() {
 void CTAIBHoldPosition::WaitForEnemy() {
 	static constexpr u32 IGNORED = 1u << eatNone | 1u << eatFriendShots;
 	static constexpr f32 PERIOD = 2, LISTENS = 3;
-	const bool isInSight = SeesEnemy(), isKnown = m_pActor->AIR_LastEnemyNoDoubt();
-	if (isInSight || (isKnown && g_fAITime > m_fNextSaferTime)) {
+	const bool isInSight = SeesEnemy(), isKnown = m_pActor->AIR_LastEnemyNoDoubt(), isTime = g_fAITime > m_fNextSaferTime;
+	if (isInSight || (isKnown && isTime)) {
 		const State next = ChangeGoal() ? ChooseSaferState() : ChooseFightState();
 		if (isInSight || next != DISTANCE_STAY || !HasPost() || MayFightAt(m_pActor->AIR_LastEnemyPos()) || HasDamageAlarm()) {
 			SetState(next);
@@ -337,7 +337,7 @@ void CTAIBHoldPosition::WaitForEnemy() {
 		SetState(MOVE_TO_WAITING);
 		return;
 	}
-	if ((HasLeftMarker() || (HasPost() && !IsAtPost())) && g_fAITime > m_fNextSaferTime) {
+	if (isTime && (HasLeftMarker() || (HasPost() && !IsAtPost()))) {
 		m_fNextSaferTime = g_fAITime + PERIOD; // there may be no way
 		m_bReturns = !HasLeftMarker();
 		SetState(ATTACK_TO_POSITION);
@@ -473,11 +473,11 @@ void CTAIBHoldPosition::GoOnAfterWay() {
 	SetState(state != NONE ? state : ChooseFightState());
 }
 
-// Somebody else may stand at his post, or the marker is in a wall. Then he keeps watch beside it.
+// The marker may be in a wall. Then his post is beside it.
 void CTAIBHoldPosition::GoOnAfterFight() {
 	static constexpr f32 BESIDE = 1200;
 	const bool hasReturned = std::exchange(m_bReturns, false) && !SeesEnemy() && LevelDistance(m_vHoldPoint, m_pActor->origin) < BESIDE;
-	if (m_eState == ATTACK_TO_POSITION && (m_bNoEnemy || hasReturned) && !HasLeftMarker()) {
+	if (m_eState == ATTACK_TO_POSITION && (m_bNoEnemy || hasReturned) && !HasLeftMarker() && !IsAtPost()) {
 		m_vHoldPoint = m_pActor->origin;
 	}
 	if (m_eState == ATTACK_TO_POSITION && !SeesEnemy() && IsAtPost()) {

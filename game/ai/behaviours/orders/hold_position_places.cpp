@@ -114,9 +114,11 @@ bool CTAIBHoldPosition::HasPost() const {
 	return m_bDefend && m_Marker.Get() && !isOnBoat;
 }
 
+// Also beside it, as long as somebody else stands there.
 bool CTAIBHoldPosition::IsAtPost() const {
-	static constexpr f32 BESIDE = 500;
-	return m_bDefend && m_Marker.Get() && LevelDistance(m_vHoldPoint, m_pActor->origin) < BESIDE;
+	static constexpr f32 THERE = 500, BESIDE = 1200;
+	const f32 way = LevelDistance(m_vHoldPoint, m_pActor->origin);
+	return m_bDefend && m_Marker.Get() && (way < THERE || (way < BESIDE && m_pActor->AIR_IsPlaceTaken(m_vHoldPoint)));
 }
 
 // --- The edge of his wall
