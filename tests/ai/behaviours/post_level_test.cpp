@@ -155,6 +155,27 @@ TEST_CASE("From behind the wall he hits an enemy beyond it, also one who is clos
 	CHECK(level.guard.origin.z > 7000); // the wall doesn't draw him back
 }
 
+TEST_CASE("Behind a wall that lets him stand or duck he does now the one, now the other, but doesn't change while he shoots") {
+	PostLevel level;
+	g_pGroundNodes->tactics[0].flags |= NTF_RANDOM_DUCK;
+	level.guard.m_dwActorSettings |= AIAP_ALLOWDUCK;
+	level.LetEnemyCome();
+	level.Play(3);
+	level.guard.AIT_SetBehavior(-1, "wallsafer noexit");
+	i32 rises = 0;
+	bool wasDucked = false;
+	for (i32 i = 0; i < 6000; i++) {
+		level.seen.clear();
+		level.Play(1);
+		const bool isDucked = level.guard.m_dwMonsterFlags & MNF_DUCKED;
+		CHECK((isDucked == wasDucked || !level.seen.count("AttackFromWall")));
+		CHECK(level.seen.count(isDucked ? "attack_wall_right" : "attack_dck_wall_right") == 0);
+		rises += wasDucked && !isDucked;
+		wasDucked = isDucked;
+	}
+	CHECK(rises > 0);
+}
+
 TEST_CASE("At a wall it takes him a while to reload, too") {
 	PostLevel level;
 	CWeapon* gun = level.guard.GetCurrentWeapon();

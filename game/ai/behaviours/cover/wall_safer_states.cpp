@@ -35,9 +35,10 @@ void CTAIBWallSafer::PlayWallAnimation(State state) {
 	m_pActor->AIC_ForceAnimation(state <= RETURN_ARM_TO_WALL && !isHindered ? GetAnimation(state) : -1);
 }
 
-// The distance from the wall is measured by a trace, and only when he comes to another one.
+// The distance from the wall is measured by a trace, and only when he comes to another one. Right at it nobody can stand up.
 void CTAIBWallSafer::FaceTactic(bool isOn) {
-	const i32 tactic = isOn && m_pSaferNode ? m_nTactic : -1;
+	const bool isRising = !m_nPosture && (m_pActor->m_dwMonsterFlags & MNF_DUCKED);
+	const i32 tactic = isOn && m_pSaferNode && !isRising ? m_nTactic : -1;
 	if (tactic != m_nFacedTactic) {
 		m_nFacedTactic = tactic;
 		m_pActor->AIC_SetTacticDirection(tactic != -1 ? m_pSaferNode : nullptr, tactic);
@@ -166,10 +167,9 @@ void CTAIBWallSafer::EnterState(State state) {
 	}
 }
 
-// Who has ducked at a wall has no room to stand up there.
 void CTAIBWallSafer::EnterHiding(State state) {
 	if ((m_dwMode & RANDOM_DUCK) == RANDOM_DUCK) {
-		m_nPosture = Random() > RANDOM_MAX / 2 || (m_pActor->m_dwMonsterFlags & MNF_DUCKED);
+		m_nPosture = Random() > RANDOM_MAX / 2;
 	}
 	if (m_eState == MOVE_TO_WALL_BY_BEHAVIOR || m_eState == SEE_FROM_WALL || state == HIDE) {
 		PlayWallAnimation(STAY_FROM_WALL);
