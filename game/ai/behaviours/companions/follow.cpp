@@ -244,22 +244,24 @@ bool CTAIBFollow::GivesUp(const CEntity& leader) {
 	return g_fAITime > m_fStillTimer;
 }
 
-// If he holds, he stays until he is pushed away or has another place.
-void CTAIBFollow::Rest(bool holds) {
+// He stays until he is pushed away or has another place, and is given the whole time again then.
+void CTAIBFollow::Rest() {
 	m_fHoldDistance = GetDistance();
-	m_bHolding = holds;
+	m_bHolding = true;
+	m_fNearSince = m_fStillTimer = -1;
 	SetState(WAIT);
 }
 
 void CTAIBFollow::ChooseState(const CEntity& leader) {
-	static constexpr f32 THERE = 50, LAST_STEP = 300, STEP = 300, HOP = 900;
+	static constexpr f32 THERE = 50, STEP = 300, HOP = 900;
 	static constexpr f32 STOPPED = 0.5f;             // seconds
 	static constexpr f32 ALMOST_ALL_THE_WAY = 0.95f; // past doors; the graph leads round locked ones
 	if (m_pActor->m_pShadow && m_pActor->m_pShadow->GetPassengerData()) {
 		SetState(WAIT); // he rides, perhaps beside his leader, and keeps his seat
 		return;
 	}
-	m_bHolding = m_bHolding && std::fabs(GetDistance() - m_fHoldDistance) <= LAST_STEP;
+	const f32 lastStep = HasBody(leader) ? 300 : 1; // with each correction he would push his leader
+	m_bHolding = m_bHolding && std::fabs(GetDistance() - m_fHoldDistance) <= lastStep;
 	if (m_bHolding) {
 		return;
 	}
@@ -280,12 +282,11 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 	const bool isStanding = IsStanding(leader), isNear = LevelDistance(m_pActor->origin, m_vLeader) <= m_fFollowDistance + FAR;
 	const f32 distance = GetDistance();
 	if (distance <= THERE && !m_bCutOff && (isStanding || m_bPosted)) {
-		m_fNearSince = -1; // whatever takes him away from it, he is given the whole time again
-		Rest(true);        // to correct his last step he would make another one, and push his leader with each
+		Rest();
 		return;
 	}
 	if (isNear && !m_bCutOff && IsInTheAir(m_vSpot) && LeadsOverEdge(m_pActor->origin, m_vSpot - m_pActor->origin)) {
-		Rest(false);
+		SetState(WAIT);
 		return;
 	}
 	const bool mayHopDown = m_bPosted || (m_vSpot.y < m_pActor->origin.y - STEP && !LeadsDownSoon());
@@ -307,7 +308,7 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 	const bool isAboard = isFar && (IsOnSamePlatform(m_vSpot) || IsOnSamePlatform(m_vLeader)); // his place may be beyond its edge
 	SetState(isFar && !isAboard ? MOVE_TO_POINT : EXACT_MOVE);                                 // a path would lead him off a boat
 	if (givesUp) {
-		Rest(true);
+		Rest();
 	}
 }
 

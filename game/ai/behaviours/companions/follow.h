@@ -51,7 +51,7 @@ private:
 	bool IsNearSpot() const;
 	void NoteLeader(const CEntity& leader);
 	bool GivesUp(const CEntity& leader);
-	void Rest(bool holds);
+	void Rest();
 	void ChooseState(const CEntity& leader);
 	void Wait(const CEntity& leader);
 
