@@ -91,6 +91,18 @@ TEST_CASE("A heavy hit makes him go on wounded, and slower") {
 	game.Hit(450, MOD_MP40);
 	CHECK(actor.m_nWishedMoveType == EMT_MOVE_WOUNDED);
 	CHECK(actor.m_LegsYaw.speed == turn / 2);
+
+	// Whom a script puts on a rope, or gives a gait of its own, turns as before, and the next wound is no heavier.
+	g_pEM->Create(ET_DUMMY)->SetName("rope", false);
+	actor.m_dwAnimAvailability |= AIAA_HASROPE;
+	for (const i32 isCustom : {0, 1}) {
+		actor.Send(isCustom ? MakeEvent(ET_SetCustomMode, 1) : MakeEvent(ET_SetMoveMode, "rope", "rope"));
+		CHECK(actor.m_LegsYaw.speed == turn);
+		actor.Send(isCustom ? MakeEvent(ET_SetCustomMode, 0) : MakeEvent(ET_SetMoveMode, "normal"));
+		game.Hit(50, MOD_MP40);
+		CHECK(actor.m_nWishedMoveType == EMT_MOVE_WOUNDED);
+		CHECK(actor.m_LegsYaw.speed == turn / 2);
+	}
 }
 
 TEST_CASE("He flinches where he is hit, unless from behind, and a second hit there prolongs it") {

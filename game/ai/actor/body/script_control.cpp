@@ -118,6 +118,7 @@ void CActor::EH_SetLowerAnim(CEvent* event) {
 
 void CActor::EH_SetCustomMode(CEvent* event) {
 	if (event->args.count > 0) {
+		SetWounded(false);
 		m_nWishedMoveType = event->args.GetInt(0) ? EMT_MOVE_CUSTOMIZE : EMT_MOVE_WALK;
 	}
 }
@@ -137,18 +138,6 @@ static constexpr FollowMode FOLLOW_MODES[] = {
 };
 
 static constexpr f32 AT_ONCE = -1; // instead of a speed
-
-static void FollowEntity(CActor& actor, const FollowMode& mode, CEntity* entity) {
-	if (!std::strcmp(mode.word, "rope")) {
-		if (!(actor.m_dwAnimAvailability & AIAA_HASROPE)) {
-			gm->Warning(0x10, "CActor::EH_SetMoveMode(%s) actor can't move on rope - there is no corresponded animations",
-			            actor.GetPrintName());
-			return;
-		}
-		actor.m_nWishedMoveType = i32(EMT_MOVE_ROPEDOWN);
-	}
-	actor.m_pShadow->SetMoveModeWithEntity(mode.mode, entity, mode.hasSpeed ? actor.m_fMoveToEntitySpeed : AT_ONCE);
-}
 
 void CActor::EH_SetMoveMode(CEvent* event) {
 	const CVarsContainer& args = event->args;
@@ -171,10 +160,22 @@ void CActor::EH_SetMoveMode(CEvent* event) {
 		}
 	}
 	for (const FollowMode& mode : FOLLOW_MODES) {
-		if (!std::strcmp(word, mode.word)) {
-			entity ? FollowEntity(*this, mode, entity) : reportMissing();
-			return;
+		if (std::strcmp(word, mode.word)) {
+			continue;
 		}
+		const bool isRope = !std::strcmp(word, "rope");
+		if (!entity) {
+			reportMissing();
+		} else if (isRope && !(m_dwAnimAvailability & AIAA_HASROPE)) {
+			gm->Warning(0x10, "CActor::EH_SetMoveMode(%s) actor can't move on rope - there is no corresponded animations", GetPrintName());
+		} else {
+			if (isRope) {
+				SetWounded(false);
+				m_nWishedMoveType = EMT_MOVE_ROPEDOWN;
+			}
+			m_pShadow->SetMoveModeWithEntity(mode.mode, entity, mode.hasSpeed ? m_fMoveToEntitySpeed : AT_ONCE);
+		}
+		return;
 	}
 	if (!std::strcmp(word, "normal")) {
 		m_pShadow->SetMoveMode(MSJM_GROUND_MOVING);

@@ -116,16 +116,20 @@ void CActor::EH_InflictDamage(CEvent* event) {
 
 void CActor::SetWounded(bool on) {
 	static constexpr f32 LEGS = 0.5f, BODY = 0.7f; // how fast the wounded turn
+	if (on == (m_nWishedMoveType == EMT_MOVE_WOUNDED)) {
+		return;
+	}
 	m_LegsYaw.speed *= on ? LEGS : 1 / LEGS;
 	m_BodyYaw.speed *= on ? BODY : 1 / BODY;
 	m_AimPitch.speed *= on ? BODY : 1 / BODY;
+	m_fOwnSpeedEstimate = 0;
 	m_nWishedMoveType = on ? EMT_MOVE_WOUNDED : EMT_MOVE_WALK;
 }
 
 // Who has been healed, or has returned to life, has more health than a critical hit leaves.
 void CActor::EndWound() {
 	const auto [hitShare, healthShare] = m_CriticalDamage;
-	if (m_nWishedMoveType == EMT_MOVE_WOUNDED && m_fHealth >= std::max(1 - hitShare, healthShare) * GetMaxHealth()) {
+	if (m_fHealth >= std::max(1 - hitShare, healthShare) * GetMaxHealth()) {
 		SetWounded(false);
 	}
 }
@@ -142,8 +146,7 @@ void CActor::TakeCriticalHit(f32 damage) {
 		m_nPainIndex = 1 + RandomBelow(m_nPainCount);
 		m_dwActorControl |= AICS_PAIN;
 	}
-	if (m_nWishedMoveType != EMT_MOVE_WOUNDED && (m_dwAnimAvailability & AIAA_HASWOUNDED)) {
-		m_fOwnSpeedEstimate = 0;
+	if (m_dwAnimAvailability & AIAA_HASWOUNDED) {
 		SetWounded(true);
 	}
 }
