@@ -170,8 +170,10 @@ void CMedia::ArchiveWideString(char16_t*& text) {
 	}
 }
 
+// Older saves hold some of these texts as short ones. Those have a block of bytes also when they are empty.
 void CMedia::ArchiveBuffer(i32 memoryTag, char*& text) {
-	if (!CheckIntegrity(MEDIA_BUFFER)) {
+	const bool isShort = !saving && !failed && PeekTag() == MEDIA_SHORT_STRING;
+	if (!CheckIntegrity(isShort ? MEDIA_SHORT_STRING : MEDIA_BUFFER)) {
 		return;
 	}
 	u32 length = saving && text ? static_cast<u32>(std::strlen(text)) : 0;
@@ -185,7 +187,7 @@ void CMedia::ArchiveBuffer(i32 memoryTag, char*& text) {
 		}
 		return;
 	}
-	char* loaded = length == 0 ? nullptr : LoadBlock(length, 1, memoryTag);
+	char* loaded = length == 0 && !isShort ? nullptr : LoadBlock(length, 1, memoryTag);
 	if (!failed) {
 		im->Free(text);
 		text = loaded;

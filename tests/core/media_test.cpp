@@ -285,6 +285,34 @@ TEST_CASE("a table that has grown still takes the values of older saves") {
 	CHECK(Run(false, archive(1))); // a table that has lost rows
 }
 
+TEST_CASE("a buffer also takes the short text that older saves hold in its place") {
+	SaveTest test;
+	const size_t blocks = test.Blocks();
+	for (const char* name : {"lorry", ""}) {
+		for (const bool isOld : {false, true}) {
+			TShortString saved;
+			saved.Set(name);
+			i32 next = 7;
+			const std::string bytes = Bytes([&](CMedia& m) {
+				char* text = saved.text;
+				isOld ? m.Archive(saved) : m.ArchiveBuffer(2, text);
+				m.Archive(next);
+			});
+			CHECK(bytes[0] == (isOld ? 10 : 22));
+			char* loaded = nullptr;
+			next = 0;
+			CHECK_FALSE(Run(false, [&](CMedia& m) {
+				m.ArchiveBuffer(2, loaded);
+				m.Archive(next);
+			}));
+			CHECK(std::string(loaded ? loaded : "") == name);
+			CHECK(next == 7);
+			im->Free(loaded);
+		}
+	}
+	CHECK(test.Blocks() == blocks);
+}
+
 TEST_CASE("parts that saves have gained are left out in older ones") {
 	SaveTest test;
 	static i32 first, second;

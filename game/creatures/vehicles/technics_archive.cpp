@@ -48,7 +48,12 @@ void CTechnics::ArchiveShape(CMedia& media) {
 	if (m_pTechnicShadow) {
 		m_pTechnicShadow->Archive(media);
 	}
-	media.Archive(m_PhysicFile);
+	char* file = media.saving ? m_PhysicFile.text : nullptr;
+	media.ArchiveBuffer(TAG_LEVEL, file);
+	if (!media.saving && !media.failed) {
+		m_PhysicFile.Set(file);
+		im->Free(file);
+	}
 	for (TShortString& profile : m_WeaponProfiles) {
 		bool isSet = !profile.IsEmpty();
 		media.Archive(isSet);
