@@ -62,10 +62,14 @@ TEST_CASE_FIXTURE(PlacesGame, "An attacker leaves an auxiliary place as soon as 
 	CAIOffence* offence = GetAIOffence(0);
 	const i32 east = offence->FindPointByName("east");
 	offence->OccupyPoint(OTHER, east);
-	Start("offence o");
+	CBehavior& attacker = Start("offence o");
 	CHECK(Play(3) == 3);
 	CHECK(GetOccupant(offence, "west") == actor.dwNumber);
+	attacker.SetSubBehaviorByString("firing");
 	offence->ReleasePoint(OTHER, east);
+	Play(1);
+	CHECK(GetOccupant(offence, "east") == NO_ENTITY); // while he can't go there, others may
+	attacker.EndSubBehavior(STOP_NOW, true);
 	Play(1);
 	CHECK(GetOccupant(offence, "west") == NO_ENTITY);
 	CHECK(GetOccupant(offence, "east") == actor.dwNumber);

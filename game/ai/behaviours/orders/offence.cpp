@@ -87,15 +87,16 @@ void CTAIBOffence::ReleasePoint() {
 	}
 }
 
-// Without a place he waits as if he were on the way to an auxiliary one.
+// Without a place he waits as if he were on the way to an auxiliary one. When his present action can't be interrupted, he stays.
 void CTAIBOffence::TakePoint(i32 point) {
+	if (!EndSubBehavior(STOP_NOW, false)) {
+		return;
+	}
 	ReleasePoint();
 	m_nPoint = point;
 	GetAIOffence(m_nOffence)->OccupyPoint(m_pActor->dwNumber, point);
-	if (EndSubBehavior(STOP_NOW, false)) {
-		const TAIOffencePoint* place = GetPoint();
-		m_eState = place && !place->m_bAuxiliary ? TO_MAIN : TO_AUXILIARY;
-	}
+	const TAIOffencePoint* place = GetPoint();
+	m_eState = place && !place->m_bAuxiliary ? TO_MAIN : TO_AUXILIARY;
 }
 
 // --- The way to the place, and his behaviour there
