@@ -254,7 +254,7 @@ static f32 GetPush(ActorGame& game, const QVec3& direction) {
 	return -Dot(force, direction);
 }
 
-TEST_CASE("A wall in the way pushes an actor straight back, but nothing that he gets over, through or under") {
+TEST_CASE("A wall or animated door in the way pushes an actor straight back, but nothing that he gets over, through or under") {
 	static constexpr const char* STAIRS =
 		"box -3000 0 750  3000 180 3000\nbox -3000 0 1000  3000 360 3000\nbox -3000 0 1250  3000 540 3000\n";
 	struct {
@@ -268,6 +268,7 @@ TEST_CASE("A wall in the way pushes an actor straight back, but nothing that he 
 		{"box -3000 0 750  3000 120 1500\n", 0, 0},
 		{"box -3000 1300 750  3000 3000 1500\n", 398, 403},
 		{"box -3000 1300 750  3000 3000 1500\n", 0, 0, false, true},
+		{"object door 8\nat -600 0 800 0 0 -90\nbounds 0 -50 0  1200 50 2200\nown_geometry\nproperties\nentity_type door\nend\n", 398, 403},
 		{"object door 8\nat -600 0 800 0 0 -90\nbounds 0 -50 0  1200 50 2200\nown_geometry\nproperties\nentity_type doorex\nend\n", 0, 0},
 		{"object door 8\nat -600 0 800 0 0 -90\nbounds 0 -50 0  1200 50 2200\nown_geometry\nproperties\nentity_type doorex\nopened\nend\n",
 	     0, 0},

@@ -16,7 +16,6 @@
 #include "game/entities/entity_types.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
-#include "game/objects/doors/door.h"
 #include "game/physics/shadows/monster_shadow.h"
 
 // --- Settings
@@ -196,12 +195,9 @@ static bool LeavesNoRoom(const CActor& actor, CEntity& other, const QVec3& push,
 	       NavTrace(edge + KNEE, edge - LEDGE, {}, GROUND_MASK).fraction >= 1;
 }
 
-// Ground that he can walk up is none, and a door opens for him: only its open leaf stands in his way.
-static bool IsObstacle(const TraceResult& hit, CEntity* met, f32 walkableAngle) {
-	if (!hit.startSolid && (hit.fraction >= 1 || (hit.entity == NO_ENTITY && VectorPitch(hit.normal) >= walkableAngle))) {
-		return false;
-	}
-	return !met || !IsDoorEntity(*met) || static_cast<CDoor*>(met)->IsPassable();
+// Ground that he can walk up is none.
+static bool IsObstacle(const TraceResult& hit, f32 walkableAngle) {
+	return hit.startSolid || (hit.fraction < 1 && (hit.entity != NO_ENTITY || VectorPitch(hit.normal) < walkableAngle));
 }
 
 static bool KeepsSeat(CEntity& other) {
@@ -234,7 +230,7 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish) {
 	const TraceResult hit = FindWay(actor, start, end);
 	CEntity* met = g_pEM->GetEntityAt(hit.entity);
 	QVec3 back = (start - end) / length;
-	if (!IsObstacle(hit, met, m_fWalkableAngle) || (met && LeavesNoRoom(actor, *met, back, wish))) {
+	if (!IsObstacle(hit, m_fWalkableAngle) || (met && LeavesNoRoom(actor, *met, back, wish))) {
 		return false;
 	}
 	bool staysInside = false;
