@@ -37,7 +37,14 @@ static bool IsLeftOut(u32 type, CScript& settings) {
 	       (game_debug_load_only_jointed_physics && (type & JOINTED) && !settings.FindKeyword("jointedby", true));
 }
 
+static void ReportUnread(CScript& settings) {
+	for (const std::string& setting : settings.FindUnread()) {
+		gm->Printf("nothing reads the setting \"%s\"", setting.c_str());
+	}
+}
+
 bool CEntityManager::ParseMapObject(CScript& settings, IModel* object) {
+	settings.NoteKeywords();
 	const u32 type = ReadType(settings, object);
 	if (IsLeftOut(type, settings)) {
 		return false;
@@ -45,10 +52,12 @@ bool CEntityManager::ParseMapObject(CScript& settings, IModel* object) {
 	g_nParsedEntities[LowestSetBit(type)]++;
 	if (type == ET_SPAWNPOSITION) {
 		AddSpawnPosition(settings, object);
+		ReportUnread(settings);
 		return false;
 	}
 	if (type == ET_CONSTRUCTION) {
 		SpawnMapPhysics(settings, object, false);
+		ReportUnread(settings);
 		return false;
 	}
 	CEntity* entity = Create(type);
@@ -60,6 +69,8 @@ bool CEntityManager::ParseMapObject(CScript& settings, IModel* object) {
 	entity->ReadModelParts();
 	if (entity->room == -1) {
 		gm->Error(1, "Full pipiska: Entity has not any room");
+	} else {
+		ReportUnread(settings);
 	}
 	LinkToRooms(entity);
 	return true;

@@ -106,6 +106,8 @@ std::vector<std::string> World::FindMistakes(const std::function<bool(i32)>& isS
 				hasPortal[size_t(object->room)] = true;
 				add(object->line, "no portal leads to the room \"" + rooms.Name(object->room) + "\": nobody can see into it");
 			}
+		} else if (!object->properties.empty() && GetSetting(object->properties, "entity_type").empty()) {
+			add(object->line, "the properties name no entity_type, so nothing comes of them");
 		} else if (!object->isOwnGeometry && GetSetting(object->properties, "entity_type") == "doorex" &&
 		           GetSetting(object->properties, "model").empty()) {
 			add(object->line, "this doorex has no line own_geometry: it will stay in the way when it opens");

@@ -72,6 +72,8 @@ TEST_CASE("Each mistake in a level is found by its message") {
 		{map, "crate.mif", "crrate.mif", std::string(place) + "Can't load model models/town/crrate.mif"},
 		{map, "crate.mif'", "crate.mif", "game/levels/town/town.map:17: a quotation mark is missing"},
 		{map, "simplephysic", "simplephysik", std::string(place) + "Unknown entity type 'simplephysik'"},
+		{map, "sm 'lantern'", "smm 'lantern'", std::string(place) + "nothing reads the setting \"smm\""},
+		{map, "entity_type simple", "entty_type simple", "game/levels/town/town.map:12: the properties name no entity_type"},
 		{map, "entity_type spawn_position", "", "WARNING: spawn positions not found"},
 		{map, "5000 260", "5000 9260", std::string(place) + "Object 'crate1' is not in any room"},
 		{map, "surface 3", "surface 99", "game/levels/town/town.map:6: the game has no surface 99"},

@@ -175,6 +175,9 @@ bool CScript::FindKeyword(const char* keyword, bool fromStart, bool byToken) {
 	if (!text) {
 		return false;
 	}
+	if (keywords) {
+		keywords->insert(keyword);
+	}
 	i32 oldPosition = position;
 	i32 oldLine = line;
 	bool oldEnd = end;
@@ -201,6 +204,22 @@ bool CScript::FindKeyword(const char* keyword, bool fromStart, bool byToken) {
 	line = oldLine;
 	end = oldEnd;
 	return false;
+}
+
+std::vector<std::string> CScript::FindUnread() {
+	std::vector<std::string> unread;
+	i32 depth = 0;
+	i32 lastLine = -1;
+	for (Rewind(); !AtEnd(); lastLine = line) {
+		const std::string_view token = NextToken(false);
+		const bool isSetting = depth == 0 && line != lastLine && !token.empty() && token != "{";
+		if (isSetting && !keywords->contains(token)) {
+			unread.emplace_back(token);
+		}
+		depth += (token == "{") - (token == "}");
+		SkipQuoted(token);
+	}
+	return unread;
 }
 
 void CScript::ReadUntil(char* out, size_t outSize, char delimiter, i32 limit, bool dropControls) {

@@ -2,7 +2,11 @@
 #pragma once
 
 #include <memory>
+#include <optional>
+#include <set>
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/text.h"
 
@@ -56,6 +60,10 @@ public:
 	bool ReadSetting(const char* keyword, f32& value);
 	bool ReadSetting(const char* keyword, i32& value);
 
+	// The settings that nobody has looked for since NoteKeywords: each is the first word of a line outside of braces.
+	void NoteKeywords() { keywords.emplace(); }
+	std::vector<std::string> FindUnread();
+
 	// Reads the text between two delimiters. It ends after limit characters (0 or less: no limit), and what doesn't fit
 	// into the buffer is dropped. Controls are tabs and line ends.
 	void ReadUntil(char* out, size_t size, char delimiter, i32 limit = 0, bool dropControls = false);
@@ -90,6 +98,7 @@ private:
 	i32 position = 0;
 	i32 line = 0;    // line feeds before the position
 	bool end = true; // reading has gone past the end
+	std::optional<std::set<std::string, std::less<>>> keywords;
 };
 
 // The next word of a line, where only spaces separate words. Returns the position behind it.

@@ -74,7 +74,7 @@ void CTechnics::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 		m_pTechnicShadow->Load(this);
 	}
 	UpdateFireDirection();
-	SetTechFlag(TEF_TOUCHES, Has(TEF_TOUCHES) || settings->FindKeyword("touch_scanner", true));
+	SetTechFlag(TEF_TOUCHES, settings->FindKeyword("touch_scanner", true) || Has(TEF_TOUCHES));
 	LockLinks();
 	MeasureBarrel();
 	LoadNeutralProfile();
