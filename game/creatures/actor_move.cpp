@@ -22,7 +22,7 @@ static constexpr f32 MAX_PITCH = 80;
 static constexpr i32 WALK_MASK = LETS_WALKERS_PASS | LETS_ACTORS_PASS;
 
 static f32 HorizontalLength(const QVec3& v) {
-	return VectorLength({v.x, 0, v.z});
+	return VectorLength(Horizontal(v));
 }
 
 static bool IsInSolid(const TraceResult& trace) {
@@ -173,7 +173,7 @@ void CActorMove::TryJump() {
 	}
 	flags |= AMF_JUMP_HELD;
 	m_vVelocity.y += m_pCmd->m_fJumpSpeed;
-	const QVec3 run = {m_vVelocity.x, 0, m_vVelocity.z};
+	const QVec3 run = Horizontal(m_vVelocity);
 	if (VectorLengthSquared(run) > FASTEST_JUMP * FASTEST_JUMP) {
 		const QVec3 clamped = Normalized(run) * m_pCmd->m_fJumpClampSpeed;
 		m_vVelocity.x = clamped.x;

@@ -186,7 +186,7 @@ void CMonster::ThrowItem(CPhysicItem* item, i32 count) {
 	const QVec3 size = box.max - box.min;
 	QVec3 forward;
 	GetForward(forward);
-	const QVec3 ahead = Normalized({forward.x, 0, forward.z});
+	const QVec3 ahead = Normalized(Horizontal(forward));
 	const QVec3 start = origin + QVec3{0, size.y / 2, 0} + ahead * std::hypot(size.x, size.z);
 	const QQuaternion carried = AnglesToQuaternion({180, 90, 180});
 	const QQuaternion turn = QuaternionMultiply(carried, AnglesToQuaternion(VectorToAngles(forward)));

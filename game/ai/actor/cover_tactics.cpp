@@ -61,12 +61,12 @@ i32 CActor::AIR_FindNodeTacticToward(const TNavNode& node, const QVec3& point, u
 
 QVec3 ComputeWallShift(const QVec3& direction, const QVec3& start) {
 	const f32 reach = ai_wallsafer_shift_tracedist.Float();
-	const TraceResult hit = NavTrace(start, start + QVec3{direction.x, 0, direction.z} * reach, {}, 0);
+	const TraceResult hit = NavTrace(start, start + Horizontal(direction) * reach, {}, 0);
 	if (hit.startSolid || hit.fraction >= 1) {
 		return {};
 	}
 	const QVec3 shift = hit.end + hit.normal * ai_wallsafer_shift_correct.Float() - start;
-	return {shift.x, 0, shift.z};
+	return Horizontal(shift);
 }
 
 void CActor::AIC_SetTacticDirection(const TNavNode* node, i32 tactic) {

@@ -27,7 +27,7 @@ static i32 GetSoundSurface(const TraceResult& hit) {
 }
 
 static QVec3 Flattened(const QVec3& direction) {
-	return Normalized({direction.x, 0, direction.z});
+	return Normalized(Horizontal(direction));
 }
 
 void CMonsterShadow::UpdateContacts() {
@@ -177,7 +177,7 @@ void CMonsterShadow::ProbeGround() {
 	if (!IsTraceHit(ray.result) && lift) {
 		// Somebody may have pushed him half over its edge. But who only touches it from a quay stays there.
 		static constexpr f32 BESIDE = 60;
-		ray.Move({moves.x, 0, moves.z}, BESIDE);
+		ray.Move(Horizontal(moves), BESIDE);
 		ray.Trace(ground);
 	}
 	const TraceResult& hit = ray.result;
@@ -201,7 +201,7 @@ bool CMonsterShadow::IsTakingOff() const {
 void CMonsterShadow::RideObject() {
 	if (!IsTakingOff()) {
 		const QVec3 speed = GetGroundSpeed();
-		m_vLiftSpeed = ToGame({speed.x, 0, speed.z});
+		m_vLiftSpeed = ToGame(Horizontal(speed));
 	}
 }
 
@@ -227,7 +227,7 @@ QVec3 CMonsterShadow::GetTurningSpeed(CEntity& lift, f32 time) const {
 	dxBody* body = GetLiftBody(lift);
 	const f32 turn = body ? dBodyGetAngularVel(body)[1] : 0;
 	const QVec3 way = GetBodyPosition() - lift.origin;
-	return std::fabs(turn) > SLOWEST ? QVec3{way.z, 0, -way.x} * turn - QVec3{way.x, 0, way.z} * (turn * turn * time / 2) : QVec3{};
+	return std::fabs(turn) > SLOWEST ? QVec3{way.z, 0, -way.x} * turn - Horizontal(way) * (turn * turn * time / 2) : QVec3{};
 }
 
 // Finds out how fast the lift moves, which it may also do at once, as its animation begins anew.
@@ -238,7 +238,7 @@ void CMonsterShadow::RideAlong(CEntity& lift) {
 	const f32 time = std::max(std::min(g_pSysTimer->df, longest), SHORTEST_FRAME);
 	const QVec3 speed = (lift.origin - m_vLiftOrigin) / time;
 	if ((m_dwPrevContacts & SHC_ON_LIFT) && m_nLift == lift.GetRef() && VectorLength(speed) < FASTEST) {
-		m_vLiftSpeed = QVec3{speed.x, 0, speed.z} + GetTurningSpeed(lift, time);
+		m_vLiftSpeed = Horizontal(speed) + GetTurningSpeed(lift, time);
 		// Without this the creature would fly on when a fast lift stops.
 		const dReal* velocity = dBodyGetLinearVel(m_pBody);
 		// A train that starts at full speed would leave behind who stands close to its rear end.
@@ -338,7 +338,7 @@ bool CMonsterShadow::LearnLadderInAir(CEntity& ladder, const QVec3& facing) {
 	static constexpr f32 BEHIND = 200, BEYOND = 50;
 	const QVec3& at = m_pEntity->origin;
 	m_vLadderCentre = BBoxCenter(*ladder.GetWorldBoxCached());
-	const QVec3 way = {m_vLadderCentre.x - at.x, 0, m_vLadderCentre.z - at.z};
+	const QVec3 way = Horizontal(m_vLadderCentre - at);
 	const QVec3 direction = Normalized(way);
 	const TraceResult hit = TraceLadders(at - direction * BEHIND, at + direction * (VectorLength(way) + BEYOND), *m_pEntity->GetLocalBox());
 	if (hit.startSolid || hit.entity != ladder.dwNumber) {

@@ -79,7 +79,7 @@ bool CActor::TakeMuzzle() {
 	if (GetDegreesBetween(direction, m_vAimDir) < ai_erroraiminganglelimit.Float()) {
 		m_vAimDir = direction;
 	}
-	const QVec3 start = MatrixGetTranslation(muzzle), beside = {start.x - origin.x, 0, start.z - origin.z};
+	const QVec3 start = MatrixGetTranslation(muzzle), beside = Horizontal(start - origin);
 	m_vAttackStart = start - m_vAimDir * Dot(beside, m_vAimDir);
 	const BBox body = BBoxScaleHorizontal(BBoxMoved(*GetLocalBox(), origin), MARGIN);
 	QVec3 middle;
@@ -156,7 +156,7 @@ void CActor::GetShotDirection(QVec3& out) {
 	QVec3 start;
 	GetAttackStartPosition(start);
 	const QVec3 toFeet = enemy->origin - start; // far below a near muzzle
-	if (!isFree && CosineBetween({toFeet.x, 0, toFeet.z}, {out.x, 0, out.z}) < BEHIND) {
+	if (!isFree && CosineBetween(Horizontal(toFeet), Horizontal(out)) < BEHIND) {
 		return;
 	}
 	for (const i32 part : {BP_TORSO, BP_HEAD}) {

@@ -17,7 +17,7 @@
 static QVec3 GetLevelForward(CEntity& entity) {
 	QVec3 forward;
 	entity.GetForward(forward);
-	return Normalized({forward.x, 0, forward.z});
+	return Normalized(Horizontal(forward));
 }
 
 QVec3 TSniperBase::GetWayBack() const {
@@ -155,6 +155,6 @@ void CTAIBWindowSniper::UpdateSwitchOffset() {
 	}
 	const CEntity* carrier = m_Switch.Get();
 	const QVec3 way = carrier ? carrier->origin - m_vSwitchOrigin : QVec3{};
-	m_pActor->m_pShadow->m_vShiftTarget = {way.x, 0, way.z};
+	m_pActor->m_pShadow->m_vShiftTarget = Horizontal(way);
 	m_pActor->m_pShadow->m_Template.updatepositionshiftspeed = AT_ONCE;
 }

@@ -71,7 +71,7 @@ TraceResult CTAIBWindowSniper::TraceView(const QVec3& from, const QVec3& to, con
 }
 
 static QVec3 GetLevelWay(const QVec3& from, const QVec3& to) {
-	return Normalized({to.x - from.x, 0, to.z - from.z});
+	return Normalized(Horizontal(to - from));
 }
 
 bool CTAIBWindowSniper::IsViewBlocked(const QVec3& place) {
