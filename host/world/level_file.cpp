@@ -96,6 +96,10 @@ std::string LevelReader::ReadProperties() {
 	i32 line = lines.Line();
 	std::string text = lines.Block();
 	for (size_t at = 0; at < text.size(); at++) {
+		const bool beginsWord = at == 0 || std::isspace(u8(text[at - 1]));
+		if (text[at] == '#' && beginsWord) {
+			text.erase(at, text.find('\n', at) - at); // the game marks comments in another way
+		}
 		const char mark = text[at];
 		if (mark == '\n') {
 			line++;
@@ -104,7 +108,7 @@ std::string LevelReader::ReadProperties() {
 			}
 		} else if (text.compare(at, 2, "//") == 0) {
 			at = text.find('\n', at) - 1;
-		} else if ((mark == '\'' || mark == '"') && (at == 0 || std::isspace(u8(text[at - 1])))) {
+		} else if ((mark == '\'' || mark == '"') && beginsWord) {
 			const char ends[] = {mark, '\n', 0};
 			const size_t close = text.find_first_of(ends, at + 1);
 			if (text[close] == '\n') {

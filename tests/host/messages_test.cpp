@@ -25,6 +25,7 @@ properties
 	entity_type simplephysic
 	name "crate1"
 	model 'models/town/crate.mif'
+	# triggedby 9 is Bob's 'old trigger
 	sm 'lantern'
 end
 )"},
