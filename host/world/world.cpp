@@ -106,7 +106,7 @@ std::vector<std::string> World::FindMistakes(const std::function<bool(i32)>& isS
 				hasPortal[size_t(object->room)] = true;
 				add(object->line, "no portal leads to the room \"" + rooms.Name(object->room) + "\": nobody can see into it");
 			}
-		} else if (!object->properties.empty() && GetSetting(object->properties, "entity_type").empty()) {
+		} else if (!object->properties.empty() && object->properties.find("entity_type") == std::string::npos) {
 			add(object->line, "the properties name no entity_type, so nothing comes of them");
 		} else if (!object->isOwnGeometry && GetSetting(object->properties, "entity_type") == "doorex" &&
 		           GetSetting(object->properties, "model").empty()) {

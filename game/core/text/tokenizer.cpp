@@ -1,6 +1,7 @@
 #include "game/core/text/tokenizer.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cstring>
 #include <string>
 
@@ -212,7 +213,7 @@ std::vector<std::string> CScript::FindUnread() {
 	i32 lastLine = -1;
 	for (Rewind(); !AtEnd(); lastLine = line) {
 		const std::string_view token = NextToken(false);
-		const bool isSetting = depth == 0 && line != lastLine && !token.empty() && token != "{";
+		const bool isSetting = depth == 0 && line != lastLine && !token.empty() && std::isalpha(u8(token[0])); // and no value or brace
 		if (isSetting && !keywords->contains(token)) {
 			unread.emplace_back(token);
 		}
