@@ -260,7 +260,7 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 		SetState(WAIT); // he rides, perhaps beside his leader, and keeps his seat
 		return;
 	}
-	const f32 lastStep = HasBody(leader) ? 300 : 1; // with each correction he would push his leader
+	const f32 lastStep = HasBody(leader) ? 300 : THERE; // with each correction he would push his leader
 	m_bHolding = m_bHolding && std::fabs(GetDistance() - m_fHoldDistance) <= lastStep;
 	if (m_bHolding) {
 		return;
