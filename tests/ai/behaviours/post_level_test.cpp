@@ -278,7 +278,7 @@ TEST_CASE("A defender who only has his fists doesn't let his enemy lead him away
 	CEntity* post = level.AddPost("end", 2000);
 	level.guard.GetCurrentWeapon()->SetClipAmmoOrFill(0);
 	std::ranges::fill(level.guard.m_nAmmo, 0);
-	level.place = {4000, 20, 2000};
+	level.place = {1004, 20, 3004}; // beside the nodes
 	level.LetEnemyCome();
 	level.Play(3);
 	level.guard.AIT_SetBehavior(-1, "holdposition end 3000 1000 def");
