@@ -12,5 +12,5 @@ TraceResult TraceLevel(const QVec3& start, const QVec3& end, i32 mask, const BBo
 
 i32 FindEnteredRoom(const QVec3& start, const QVec3& end) {
 	const TraceResult way = TraceLevel(start, end, TRACE_ROOMS);
-	return way.fraction < 1 ? way.room : -1;
+	return way.fraction < 1 && way.room >= 0 ? way.room : -1;
 }
