@@ -476,6 +476,9 @@ void CTAIBHoldPosition::GoOnAfterWay() {
 // The marker may be in a wall. Then his post is beside it.
 void CTAIBHoldPosition::GoOnAfterFight() {
 	static constexpr f32 BESIDE = 1200;
+	if (m_eState == CONTACT_MAIN && m_pSubBehavior->m_dwResult == ebrPathNotFound) {
+		m_pActor->DisableContactAttack(-1); // he would stand there and search that way again and again, instead of walking up to him
+	}
 	const bool hasReturned = std::exchange(m_bReturns, false) && !SeesEnemy() && LevelDistance(m_vHoldPoint, m_pActor->origin) < BESIDE;
 	if (m_eState == ATTACK_TO_POSITION && (m_bNoEnemy || hasReturned) && !HasLeftMarker() && !IsAtPost()) {
 		m_vHoldPoint = m_pActor->origin;
