@@ -172,6 +172,7 @@ private:
 	void AddClient(i32 client, const std::string& name, bool bot);
 	void WarnOfMissingRules();
 	void WarnOfMistakes();
+	i32 SumOfLevel();
 	void BeginPlay();
 	void RunQueued();
 	void SendInput();
@@ -194,6 +195,7 @@ private:
 	u32 nextAutosaveFrame = 0;
 	std::string autosaveRefusal; // why the module last refused one
 	std::string levelName;
+	i32 levelSum = 0; // of its file, as it was when the level began
 	std::vector<Client> clients;
 	std::vector<CEntityState> sentStates = std::vector<CEntityState>(MAX_ENTITIES); // where the module writes them
 	std::vector<i32> kicks;

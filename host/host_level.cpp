@@ -23,6 +23,7 @@ std::string Host::LoadWorld(const std::string& level) {
 	world->TakeLevel(*next);
 	serverState = 2;
 	levelName = name;
+	levelSum = SumOfLevel();
 	levelInfo = world->Info();
 	services.levelStrings.Clear();
 	for (const auto& [setting, value] : world->ServerSettings()) {

@@ -112,6 +112,12 @@ static u32 OlderSumOfGame(const std::string& name) {
 	return AddToSum(AddToSum(EMPTY_SUM, ReadFile(name, GAME_FILE)), ReadFile(name, SCRIPT_FILE));
 }
 
+i32 Host::SumOfLevel() {
+	std::string text;
+	files.ReadAll(("levels/" + levelName + "/" + levelName + ".map").c_str(), &text);
+	return i32(AddToSumFast(EMPTY_SUM, text));
+}
+
 static bool SealHostFile(const std::string& name) {
 	const u32 sum = AddToSum(EMPTY_SUM, ReadFile(name, HOST_FILE));
 	std::ofstream file(PathOf(name, HOST_FILE), std::ios::binary | std::ios::app);
@@ -186,6 +192,7 @@ struct HostState {
 	std::vector<std::pair<i32, std::string>> bots;
 	std::map<i32, std::vector<std::pair<std::string, std::string>>> clientSettings;
 	u32 checksum = 0; // of the module's files
+	i32 levelSum = 0; // of the level's file; older saves don't have it
 
 	explicit HostState(CSysTimer* engineClock) : clock(engineClock) {}
 	void Archive(CMedia& media);
@@ -232,6 +239,7 @@ void HostState::Archive(CMedia& media) {
 		ArchivePairs(media, clientSettings[client]);
 	}
 	media.Archive(checksum);
+	media.ArchiveUnsignedRows({&levelSum, 1});
 }
 
 static std::vector<std::pair<i32, std::string>> ListNames(const HandleTable& table) {
@@ -245,6 +253,7 @@ static std::vector<std::pair<i32, std::string>> ListNames(const HandleTable& tab
 HostState Host::TakeState() {
 	HostState state(&engineClock);
 	state.level = levelName;
+	state.levelSum = levelSum;
 	state.clock = clock;
 	state.models = ListNames(resources.Models());
 	state.sounds = ListNames(sounds.Handles());
@@ -392,6 +401,12 @@ std::string Host::Load(const std::string& name) {
 		return error;
 	}
 	SetState(state);
+	// A save refers to the rooms and objects of the level's file by their numbers.
+	if (state.levelSum != 0 && state.levelSum != levelSum) {
+		recorder.Add(LogKind::Warning, 0,
+		             "levels/" + levelName + "/" + levelName +
+		                 ".map has been changed since this game was saved: things may be missing, or in the wrong rooms");
+	}
 	exports.SpawnEntities(nullptr, nullptr, (levelName + ".map").c_str());
 	exports.ArchiveGame(&gameFile);
 	gameFile.Close();

@@ -7,6 +7,7 @@
 #include <atomic>
 #include <chrono>
 #include <fcntl.h>
+#include <filesystem>
 #include <sys/file.h>
 #include <thread>
 #include <unistd.h>
@@ -214,6 +215,17 @@ TEST_CASE("Saving brings the level, the clock, the variables and the handles bac
 		CHECK(host.Save("a") == "");
 		CHECK(isOver);
 		other.join();
+	}
+	SUBCASE("a level that has been changed since is reported") {
+		static constexpr const char* MAP = "levels/one/one.map";
+		const std::string map = test.Read(MAP);
+		test.Write(MAP, map);
+		REQUIRE(host.Load("a") == "");
+		CHECK_FALSE(test.Printed(MAP));
+		test.Write(MAP, map + "\n");
+		REQUIRE(host.Save("a") == ""); // of the level as it was when it began
+		REQUIRE(host.Load("a") == "");
+		CHECK(test.Printed(MAP));
 	}
 	SUBCASE("a save that the module can't load ends the level") {
 		s_canLoad = false;
