@@ -186,10 +186,17 @@ static bool IsAtWall(const QVec3& place) {
 	return !HasRoom(place, place, WIDTH);
 }
 
+static bool IsInWall(const QVec3& place) {
+	static constexpr f32 WIDTH = 50;
+	return !HasRoom(place, place, WIDTH);
+}
+
 bool HasRunAgainstWall(const CTAIBaseBehavior& walker, const QVec3& place) {
-	static constexpr f32 BESIDE = 600, PATIENCE = 1;
+	static constexpr f32 PATIENCE = 1, BESIDE = 600, BEFORE = 1200;
 	const QVec3& here = walker.m_pActor->origin;
-	return walker.m_flHeldUpFor > PATIENCE && LevelDistance(here, place) < BESIDE && IsAtWall({place.x, here.y, place.z});
+	const QVec3 goal = {place.x, here.y, place.z};
+	const f32 way = LevelDistance(here, place);
+	return walker.m_flHeldUpFor > PATIENCE && ((way < BESIDE && IsAtWall(goal)) || (way < BEFORE && IsInWall(goal)));
 }
 
 // Whether he comes there in a few steps, and before others.
